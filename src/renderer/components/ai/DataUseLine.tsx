@@ -17,7 +17,7 @@ function DataUseLink({ section }: { section?: DataUseSection }) {
   const [open, setOpen] = useState(false);
   return (
     <>
-      <Button tone="link" onClick={() => setOpen(true)}>
+      <Button tone="link" className="font-normal!" onClick={() => setOpen(true)}>
         {DATA_USE_TITLE}
       </Button>
       {open && <DataUseDialog section={section} onClose={() => setOpen(false)} />}

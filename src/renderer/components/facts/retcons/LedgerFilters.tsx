@@ -75,6 +75,7 @@ export function LedgerFilters({
         />
       </div>
       <Segments
+        quiet
         hideLabel
         label="Kind"
         value={filter.subjectKind ?? ''}

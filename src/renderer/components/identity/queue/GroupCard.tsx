@@ -133,7 +133,7 @@ export function GroupCard({
 function GroupHead({ group }: { group: IdentityQueueGroup }) {
   const { subjectKind, identityClass, bridged, phoneticDiffs, reason } = group;
   return (
-    <Stack>
+    <div className="flex flex-wrap items-baseline gap-x-3 gap-y-2">
       <div className="flex flex-wrap gap-2">
         <Badge>{subjectKind.toUpperCase()}</Badge>
         <Badge>{identityClass}</Badge>
@@ -153,6 +153,6 @@ function GroupHead({ group }: { group: IdentityQueueGroup }) {
       <Note>
         <Code>{reason}</Code>
       </Note>
-    </Stack>
+    </div>
   );
 }

@@ -54,14 +54,14 @@ export function KinshipForm({
   }
 
   return (
-    <div className="space-y-4">
+    <div className="space-y-8">
       <Start
         vocabulary={vocabulary}
         draft={start}
         onChange={(changes) => setStart({ ...start, ...changes })}
         onEnter={run}
       />
-      <Card title="Then follow…">
+      <Card bare title="Then follow…">
         {steps.length === 0 && (
           <Note>No steps yet — the query will just filter characters. Add a step to cross a relationship.</Note>
         )}
@@ -99,7 +99,7 @@ export function KinshipForm({
 function Start(editing: Editing<StartDraft>) {
   const { draft, onChange, onEnter } = editing;
   return (
-    <Card title="Start from characters who…">
+    <Card bare title="Start from characters who…">
       <div className={ROW}>
         <PersonFields {...editing} />
         <div className="grow basis-40">

@@ -55,13 +55,18 @@ export function TermCard({
     </>
   ) : (
     <>
-      <Button small onClick={() => drafts.begin(name, {})}>
+      <Button small tone="quiet" onClick={() => drafts.begin(name, {})}>
         Edit
       </Button>
-      <Button small hint="Every save of this term since it was created" onClick={() => onShowHistory(!showsHistory)}>
+      <Button
+        small
+        tone="quiet"
+        hint="Every save of this term since it was created"
+        onClick={() => onShowHistory(!showsHistory)}
+      >
         {showsHistory ? 'Hide History' : 'History'}
       </Button>
-      <Button small tone="quietDanger" onClick={() => remove.run()}>
+      <Button small tone="quiet" onClick={() => remove.run()}>
         Remove
       </Button>
     </>

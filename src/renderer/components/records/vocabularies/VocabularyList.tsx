@@ -28,14 +28,14 @@ export function VocabularyList({
       rowKey={({ token }) => token}
       renderRow={(entry) => (
         <span className="flex flex-wrap items-baseline gap-x-2 text-sm wrap-anywhere text-muted">
-          <span className="mr-1 font-serif text-base text-text-strong">{entry.label}</span>
+          <span className="min-w-36 font-serif text-base text-text-strong">{entry.label}</span>
           {showsTokens && <Code>{entry.token}</Code>}
           <span>{entry.detail}</span>
         </span>
       )}
       actions={(entry) =>
         entry.builtin ? (
-          <span className="pr-2 text-sm text-muted">built-in</span>
+          <span className="pr-2 text-xs text-muted">built-in</span>
         ) : (
           <IconButton small icon="×" label={`Remove “${entry.label}”`} onClick={() => onRemove(entry.token)} />
         )

@@ -141,7 +141,7 @@ function SeriesBibleEntry({ actions }: { actions: RoomActions }) {
   const bible = useWritingStore(({ seriesBible }) => seriesBible);
   if (!bible) {
     return (
-      <Button icon={BookOpen} className="w-full" onClick={() => actions.createRecord('series_bible')}>
+      <Button tone="quiet" icon={BookOpen} className="-ml-2.5" onClick={() => actions.createRecord('series_bible')}>
         Create the Series Bible
       </Button>
     );

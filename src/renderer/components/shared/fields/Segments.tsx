@@ -20,8 +20,12 @@ export function Segments<Value extends string>({
   value,
   options,
   onChange,
+  quiet = false,
   ...labelled
-}: ChoiceProps<Value, Counted & { hint?: string }>) {
+}: ChoiceProps<Value, Counted & { hint?: string }> & {
+  /** For many over a list, which they must not outweigh. */
+  quiet?: boolean;
+}) {
   return (
     <Labelled {...labelled}>
       {(control) => (
@@ -30,14 +34,14 @@ export function Segments<Value extends string>({
           orientation="horizontal"
           value={value}
           onValueChange={(chosen) => onChange(chosen as Value)}
-          className="flex w-fit flex-wrap rounded-sm border border-edge/60"
+          className={`flex w-fit flex-wrap ${quiet ? '' : 'rounded-sm border border-edge/60'}`}
         >
           {options.map((option) => (
             <Tooltip key={option.value} text={option.hint}>
               <RadioGroup.Item
                 value={option.value}
                 disabled={option.disabled}
-                className={`${SEGMENT} min-h-8.5 min-w-14 rounded-b-none border-y-[0.125rem] border-transparent aria-checked:border-b-accent aria-checked:bg-border/60 aria-checked:text-text-strong`}
+                className={`${SEGMENT} ${quiet ? 'min-h-7 px-2.5! font-normal!' : 'min-h-8.5 min-w-14'} rounded-b-none border-y-[0.125rem] border-transparent aria-checked:border-b-accent aria-checked:bg-border/60 aria-checked:text-text-strong`}
               >
                 <Words {...option} />
               </RadioGroup.Item>
@@ -78,7 +82,7 @@ export function Toggles<Value extends string>({
               key={option.value}
               value={option.value}
               disabled={option.disabled}
-              className={`${SEGMENT} ${small ? 'min-h-6 gap-1! px-2! text-xs! aria-pressed:border-transparent' : 'min-h-9 aria-pressed:border-accent'} border border-dashed border-edge/60 aria-pressed:border-solid aria-pressed:bg-border/60 aria-pressed:text-text-strong`}
+              className={`${SEGMENT} ${small ? 'min-h-6 gap-1! px-2! text-xs! font-normal! aria-pressed:border-transparent' : 'min-h-9'} border border-dashed border-edge/60 aria-pressed:border-solid aria-pressed:bg-border/60 aria-pressed:text-text-strong`}
             >
               <Words {...option} />
             </ToggleGroup.Item>

@@ -6,6 +6,7 @@ export function Card({
   title,
   actions,
   tone,
+  bare = false,
   children,
 }: {
   title?: ReactNode;
@@ -13,12 +14,14 @@ export function Card({
   actions?: ReactNode;
   /** Colours its left edge. */
   tone?: Tone;
+  /** Only the group, without the slip: for a form that is the page. */
+  bare?: boolean;
   children: ReactNode;
 }) {
   const id = useId();
   const named = title ? { role: 'group', 'aria-labelledby': id } : {};
   return (
-    <div {...named} className="relative rounded-md border border-border bg-surface-raised p-5">
+    <div {...named} className={bare ? '' : 'relative rounded-md border border-border bg-surface-raised p-5'}>
       {tone && <span className={`absolute -inset-y-px -left-px w-1 rounded-l-md bg-current ${TONE_TEXT[tone]}`} />}
       <div className="space-y-5">
         {(title || actions) && (

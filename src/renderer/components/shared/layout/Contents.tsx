@@ -58,7 +58,7 @@ export function Contents({ children }: { children: ReactNode }) {
             type="button"
             aria-current={heading === (current ?? headings[0]) ? 'location' : undefined}
             onClick={() => jumpTo(heading)}
-            className="border-border py-1 text-left text-sm text-muted decoration-edge underline-offset-2 hover:text-text-strong @max-3xl:underline @3xl:border-l-[0.125rem] @3xl:pl-3 @3xl:aria-[current]:border-accent @3xl:aria-[current]:text-text-strong"
+            className="border-border py-1 text-left text-sm text-muted decoration-border underline-offset-4 hover:text-text-strong @max-3xl:underline @3xl:border-l-[0.125rem] @3xl:pl-3 @3xl:aria-[current]:border-accent @3xl:aria-[current]:text-text-strong"
           >
             {heading.textContent}
           </button>

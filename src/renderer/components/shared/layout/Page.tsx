@@ -40,7 +40,9 @@ export function Page({
           className={`min-w-0 grow space-y-1 ${fill && !purpose && !named ? 'basis-auto' : 'basis-64'} ${named ? 'font-serif' : ''}`}
         >
           <h1 className={`font-semibold wrap-anywhere text-text-strong ${fill ? 'text-xl' : 'text-3xl'}`}>{title}</h1>
-          {purpose && <p className={`max-w-[40rem] wrap-anywhere text-muted ${fill ? 'text-sm' : ''}`}>{purpose}</p>}
+          {purpose && (
+            <p className={`max-w-[40rem] wrap-anywhere text-muted ${named && !fill ? '' : 'text-sm'}`}>{purpose}</p>
+          )}
         </div>
         {actions && <div className="flex max-w-full flex-wrap items-center gap-2">{actions}</div>}
       </div>

@@ -8,18 +8,21 @@ export function Badge({
   tone = 'muted',
   hint,
   dashed = false,
+  bare = false,
   children,
 }: {
   tone?: Tone;
   hint?: string;
   /** For what must not be taken for the badges beside it. */
   dashed?: boolean;
+  /** Without a frame: for a measure that is always there, beside those that tell of trouble. */
+  bare?: boolean;
   children: ReactNode;
 }) {
   const badge = (
     <span
       tabIndex={hint ? 0 : undefined}
-      className={`inline-flex max-w-full shrink-0 items-center gap-1 rounded-sm border px-1.5 font-sans text-xs leading-4.5 font-medium ${dashed ? 'border-dashed border-current/70' : 'border-current/30'} ${TONE_TEXT[tone]}`}
+      className={`inline-flex max-w-full shrink-0 items-center gap-1 rounded-sm font-sans text-xs leading-4.5 ${bare ? '' : 'border px-1.5 font-medium'} ${dashed ? 'border-dashed border-current/70' : 'border-current/30'} ${TONE_TEXT[tone]}`}
     >
       {children}
     </span>

@@ -5,7 +5,7 @@ import { Loading } from './Loading';
 
 /** Says that there is nothing to list, and how something gets there. */
 export const Empty = ({ children }: { children: ReactNode }) => (
-  <div className="rounded-md border border-dashed border-border px-5 py-8 text-center text-muted">{children}</div>
+  <div className="max-w-[40rem] py-2 text-muted">{children}</div>
 );
 
 const isEmptyList = (data: unknown): boolean => Array.isArray(data) && data.length === 0;

@@ -8,17 +8,23 @@ export function GenerationMeta({ generation }: { generation: WritingGenerationSu
   const delivered =
     deliveryRatio === null ? 'No prose to score' : `Delivered ${(deliveryRatio * 100).toFixed(0)}% of the ask`;
   return (
-    <div className="flex flex-wrap gap-1.5">
-      <Badge hint="The writing unit this generation was asked for">{unit}</Badge>
-      <Badge hint="How much of the cast the brief carried">cast: {depth}</Badge>
-      <Badge hint="Which repetition of this configuration">rep {rep}</Badge>
+    <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
+      <Badge bare hint="The writing unit this generation was asked for">
+        {unit}
+      </Badge>
+      <Badge bare hint="How much of the cast the brief carried">
+        cast: {depth}
+      </Badge>
+      <Badge bare hint="Which repetition of this configuration">
+        rep {rep}
+      </Badge>
       {probe && (
         <Badge tone="warning" hint="The product refused this pair on paper; the run sent it anyway and labelled it.">
           probe
         </Badge>
       )}
       {wordsWritten !== null && targetWords !== null && (
-        <Badge hint={delivered}>
+        <Badge bare hint={delivered}>
           {wordsWritten} / {targetWords} words
         </Badge>
       )}
@@ -37,7 +43,9 @@ export function GenerationMeta({ generation }: { generation: WritingGenerationSu
           error
         </Badge>
       )}
-      <Badge hint="Wall clock for this generation">{fmtMs(generation.durationMs)}</Badge>
+      <Badge bare hint="Wall clock for this generation">
+        {fmtMs(generation.durationMs)}
+      </Badge>
     </div>
   );
 }
