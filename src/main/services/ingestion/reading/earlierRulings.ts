@@ -23,7 +23,7 @@ import { isSamePayload } from './itemMerge';
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
 
 interface Ruling extends Pick<IngestionCandidate, 'status' | 'promotedAt'> {
-  /** Those that wait for their promotion and say the same: they would only be promoted twice. */
+  /** Those of earlier drafts that wait for their promotion and say the same: they would only be promoted twice. */
   replaces?: string[];
 }
 type Named = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
@@ -185,7 +185,10 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const isComplete = isWritten && !provesAnew(left, newQuotations, approved);
     const { status } = last;
     const promotedAt = isComplete ? last.promotedAt : null;
-    const waiting = approved.filter((one) => one.promotedAt === null && isSamePayload(one.payload, item.payload));
+    const waiting = approved.filter(
+      ({ promotedAt, documentId, payload }) =>
+        promotedAt === null && documentId !== source.documentId && isSamePayload(payload, item.payload),
+    );
     const replaces = waiting.length > 0 ? (yield* ofThisBook(waiting)).map(({ id }) => id) : [];
     return { item, ruling: { status, promotedAt, replaces } };
   };
