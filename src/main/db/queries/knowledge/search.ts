@@ -4,7 +4,8 @@ import { locationOpenTargets, sceneOpenTargets } from '../../../../shared/knowle
 import { markFinds } from '../../../../shared/knowledge/searchRows';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { SearchHit, SearchOptions } from '../../../../shared/types/knowledge/search';
-import { getRawDatabase } from '../../database';
+import { getRawDatabase, type RawDatabase } from '../../database';
+import { perConnection } from '../../perConnection';
 import { listDecidedSpellings } from '../facts/spellings';
 import { listMergeCanonicals } from '../map/containmentEdges/edges';
 
@@ -61,15 +62,18 @@ function withNamesToday(query: string): string | null {
   return expressions.length > 1 ? expressions.map((each) => `(${each})`).join(' OR ') : (expressions[0] ?? null);
 }
 
-/** Whether a record of the bible holds the name. A location that only the map knows is no record. */
-export function isNamedInRecords(name: string): boolean {
-  const words = wordsIn(name).join(' ');
-  const hit = getRawDatabase().prepare(
+const recordNaming = perConnection((raw: RawDatabase) =>
+  raw.prepare(
     `SELECT 1 FROM search_index WHERE search_index MATCH ?
        AND entity_type NOT IN ('prose', 'draft', 'dialog', 'superseded')
        AND (entity_type <> 'location' OR entity_key IN (SELECT name FROM location_profiles)) LIMIT 1`,
-  );
-  return words !== '' && hit.get(`"${words}"`) !== undefined;
+  ),
+);
+
+/** Whether a record of the bible holds the name. A location that only the map knows is no record. */
+export function isNamedInRecords(name: string): boolean {
+  const words = wordsIn(name).join(' ');
+  return words !== '' && recordNaming(getRawDatabase()).get(`"${words}"`) !== undefined;
 }
 
 /** No text holds them. */

@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { finishAtOnce, type Steps } from '../../../../../shared/common/steps';
 import { CARRIED_SITES, kindFilterOf, SITES } from '../../../../../shared/identity/nameSites';
 import { findNestingPlace } from '../../../../../shared/map/frames/nestingPlace';
 import { norm } from '../../../../../shared/map/movement/presenceLadder';
@@ -64,14 +65,18 @@ export const nestingPlaceIds = (frameId: string, places: readonly MapPlace[]): S
 
 /**
  * The places of a frame that came with an import, and that nothing of the author's would miss there. `besides` are some
- * that she took off it.
+ * that she took off it. Each name is looked for in all records, so the caller says which places it asks about.
  */
-export function listUnusedImports(frameId: string, besides: readonly MapPlace[] = []): MapPlace[] {
+export function* listUnusedImports(
+  frameId: string,
+  isAskedFor: (place: MapPlace) => boolean,
+  besides: readonly MapPlace[] = [],
+): Steps<MapPlace[]> {
   const places = [...listPlacesInFrame(frameId), ...besides];
   const withMaps = nestingPlaceIds(frameId, places);
   const ownKinds = listOwnKinds();
   const isKept = (place: MapPlace): boolean => isAuthorsOwn(place) || withMaps.has(place.id) || ownKinds.has(place.id);
-  const untouched = places.filter((place) => isImportOwned(place) && !isKept(place));
+  const untouched = places.filter((place) => isImportOwned(place) && isAskedFor(place) && !isKept(place));
   if (untouched.length === 0) return [];
   const names = listNamesInUse(frameId);
   const { vesselWaypoints } = schema;
@@ -82,7 +87,13 @@ export function listUnusedImports(frameId: string, besides: readonly MapPlace[] 
       .all()
       .map(({ placeId }) => placeId),
   );
-  return untouched.filter(({ id, name }) => !stops.has(id) && !names.has(norm(name)) && !isNamedInRecords(name));
+  const unused: MapPlace[] = [];
+  for (const place of untouched) {
+    const { id, name } = place;
+    if (!stops.has(id) && !names.has(norm(name)) && !isNamedInRecords(name)) unused.push(place);
+    yield;
+  }
+  return unused;
 }
 
 /** Of a place that was read for one frame: whether it is on another. */
@@ -106,7 +117,7 @@ export function listPlacesTakenOff(frameId: string): MapPlace[] {
 /** What is deleted with a frame, and what only leaves it. */
 export function placesOnDelete(frameId: string): { deleted: MapPlace[]; released: MapPlace[] } {
   const isOfOthers = otherFramesTest(frameId);
-  const deleted = listUnusedImports(frameId, listPlacesTakenOff(frameId)).filter((place) => !isOfOthers(place));
+  const deleted = finishAtOnce(listUnusedImports(frameId, (place) => !isOfOthers(place), listPlacesTakenOff(frameId)));
   const ids = new Set(deleted.map(({ id }) => id));
   return { deleted, released: listPlacesInFrame(frameId).filter(({ id }) => !ids.has(id)) };
 }

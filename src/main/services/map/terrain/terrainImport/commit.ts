@@ -2,7 +2,6 @@ import { DEFAULT_PROFILE } from '../../../../../shared/map/terrain/geoJsonLayers
 import { collectImportInputs, type ImportOptions } from '../../../../../shared/map/terrain/importInputs';
 import {
   type RegisteredImport,
-  type RegisteredPlace,
   registerImport,
   solveImportRegistration,
 } from '../../../../../shared/map/terrain/importRegistration';
@@ -19,9 +18,10 @@ import {
 import { deletePlaces, upsertPlace } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
 import { finishInSlices, forEachInSlices } from '../../../tasks/inSlices';
+import { planThenWrite } from '../../../tasks/readInSlices';
 import { followOnGlobe } from '../../frames/frameGlobeRegistration';
 import { catchUpLocationSearch } from '../../places/locationSearch';
-import { planImportedPlaces } from './planImportedPlaces';
+import { type PlacePlan, planImportedPlaces } from './planImportedPlaces';
 import { IMPORT_FEATURE_SOURCE, importFeatureId, type Replacement, replacementOf } from './replacement';
 import { requireFrame } from './requireFrame';
 
@@ -38,14 +38,10 @@ async function featuresToStore(frameId: string, features: readonly ImportFeature
 function writeImport(
   frameId: string,
   features: readonly GivenFeature[],
-  places: readonly RegisteredPlace[],
   replaced: Replacement | undefined,
-  alignments: readonly AlignmentProposal[] = [],
+  { toWrite, positions, gone, summary }: PlacePlan,
 ) {
-  // The author may have deleted it while the sources were read.
-  requireFrame('commitTerrainImport', frameId);
   replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, features, replaced?.features);
-  const { toWrite, positions, gone, summary } = planImportedPlaces(frameId, places, replaced?.placeKinds, alignments);
   for (const place of toWrite) upsertPlace(place);
   const follow = followOnGlobe(frameId);
   putPlacesOnFrame(frameId, positions);
@@ -89,8 +85,13 @@ export async function commitTerrainImport(
   }
   const features = await featuresToStore(frameId, registered.features);
   const replaced = replacementOf(frameId, registered, layers, opts);
-  const summary = withLocationSearchBehind(() =>
-    writeImport(frameId, features, registered.places, replaced, opts.alignments),
+  const plan = () => {
+    // The author may have deleted it while the sources were read.
+    requireFrame('commitTerrainImport', frameId);
+    return planImportedPlaces(frameId, registered.places, replaced?.placeKinds, opts.alignments ?? []);
+  };
+  const summary = await planThenWrite(plan, (planned) =>
+    withLocationSearchBehind(() => writeImport(frameId, features, replaced, planned)),
   );
   await catchUpLocationSearch();
   return {

@@ -1,3 +1,4 @@
+import type { Steps } from '../../../../../shared/common/steps';
 import { isPositioned } from '../../../../../shared/map/places/placePositions';
 import type { RegisteredPlace } from '../../../../../shared/map/terrain/importRegistration';
 import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
@@ -64,12 +65,12 @@ function stayingTest(frameId: string): (place: MapPlace) => boolean {
     place.framePositionSource === 'manual' || (isBasemap && place.frameId !== null && isPositioned(place));
 }
 
-export function planImportedPlaces(
+export function* planImportedPlaces(
   frameId: string,
   candidates: readonly RegisteredPlace[],
   replacedKinds: ReadonlySet<PlaceKind> | undefined,
   alignments: readonly AlignmentProposal[],
-): PlacePlan {
+): Steps<PlacePlan> {
   const warnings: string[] = [];
   const summary = { placesCreated: 0, placesLinked: 0, placesPreserved: 0, warnings };
   const bibleNames = bibleNamesOf(alignments, warnings);
@@ -116,6 +117,7 @@ export function planImportedPlaces(
   }
 
   for (const candidate of candidates) {
+    yield;
     const { name, at } = candidate;
     const id = (alignedPlace(name) ?? byName.get(name))?.id ?? importIdFor(name, byId, offered);
     emitted.add(id);
@@ -134,7 +136,8 @@ export function planImportedPlaces(
     summary[isAuthorPlaced ? 'placesPreserved' : isImportOwned({ id }) ? 'placesCreated' : 'placesLinked'] += 1;
   }
 
-  const gone = listUnusedImports(frameId).filter(
+  const gone = yield* listUnusedImports(
+    frameId,
     ({ id, placeKind }) => !emitted.has(id) && (replacedKinds?.has(placeKind) ?? true),
   );
   return { toWrite, positions, ids: emitted, gone, summary: { ...summary, placesPruned: gone.length } };

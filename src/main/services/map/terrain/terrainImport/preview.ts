@@ -16,6 +16,7 @@ import type { GeoJsonLayerInput, TerrainImportPreview } from '../../../../../sha
 import { countTerrainFeatures } from '../../../../db/queries/map/mapFrames';
 import { listPlaceNames } from '../../../../db/queries/map/mapPlaces';
 import { finishInSlices } from '../../../tasks/inSlices';
+import { readInSlices } from '../../../tasks/readInSlices';
 import { planImportedPlaces } from './planImportedPlaces';
 import { IMPORT_FEATURE_SOURCE, replacementOf } from './replacement';
 import { requireFrame } from './requireFrame';
@@ -74,6 +75,8 @@ export async function previewTerrainImport(
   const inputs = await finishInSlices(collectImportInputs(layers, profile, opts));
   const { bbox, residuals, warnings, registered } = await tryRegistration(inputs, controlPoints);
   const replaced = registered && replacementOf(frameId, registered, layers, opts);
+  const plan =
+    registered && (await readInSlices(() => planImportedPlaces(frameId, registered.places, replaced?.placeKinds, [])));
   const featureCounts = emptyFeatureCounts();
   for (const { featureKind } of inputs.features) featureCounts[featureKind] += 1;
   return {
@@ -87,9 +90,7 @@ export async function previewTerrainImport(
     residuals,
     removes: {
       features: replaced === null ? 0 : countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, replaced?.features),
-      places: registered
-        ? planImportedPlaces(frameId, registered.places, replaced?.placeKinds, []).gone.map(({ name }) => name)
-        : [],
+      places: plan?.gone.map(({ name }) => name) ?? [],
     },
     warnings: [...inputs.warnings, ...warnings, ...loadWarnings(inputs)],
   };

@@ -1,11 +1,14 @@
+import type { Steps } from '../../../../../shared/common/steps';
 import { DEFAULT_PROFILE } from '../../../../../shared/map/terrain/geoJsonLayers';
 import type { ImportOptions } from '../../../../../shared/map/terrain/importInputs';
 import type { RegisteredPlace } from '../../../../../shared/map/terrain/importRegistration';
 import type { ControlPoint } from '../../../../../shared/map/terrain/terrainRegistration';
 import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
+import type { MapPlace } from '../../../../../shared/types/map/map';
 import type { GeoJsonLayerInput, TerrainTakenBack } from '../../../../../shared/types/map/terrain';
 import {
   countTerrainFeatures,
+  type FeatureSelection,
   isImportOwned,
   listPlacesInFrame,
   listPlacesTakenOff,
@@ -17,6 +20,7 @@ import {
 } from '../../../../db/queries/map/mapFrames';
 import { clearPlacePosition, deletePlaces, getPlace, upsertPlace } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
+import { planThenWrite, readInSlices } from '../../../tasks/readInSlices';
 import { followOnGlobe, listRegisteredFrom } from '../../frames/frameGlobeRegistration';
 import { catchUpLocationSearch } from '../../places/locationSearch';
 import { registerSources } from './commit';
@@ -26,16 +30,24 @@ import { requireFrame } from './requireFrame';
 
 type TakeBackOptions = ImportOptions & { alignments?: readonly AlignmentProposal[] };
 
+interface TakeBackPlan {
+  brought: FeatureSelection;
+  /** From the frame. */
+  gone: string[];
+  deleted: MapPlace[];
+  summary: TerrainTakenBack;
+}
+
 /** Nothing here writes. */
-function planTakeBack(
+function* planTakeBack(
   frameId: string,
   idPrefixes: readonly string[],
   offered: readonly RegisteredPlace[],
   alignments: readonly AlignmentProposal[],
-) {
+): Steps<TakeBackPlan> {
   requireFrame('takeBackTerrainImport', frameId);
   const brought = { kinds: [], idPrefixes };
-  const { ids, positions } = planImportedPlaces(frameId, offered, undefined, alignments);
+  const { ids, positions } = yield* planImportedPlaces(frameId, offered, undefined, alignments);
   const members = listPlacesInFrame(frameId);
   const withMaps = nestingPlaceIds(frameId, members);
   const isOfOthers = otherFramesTest(frameId);
@@ -49,7 +61,7 @@ function planTakeBack(
     const isOwn = isImportOwned(place) && !isOfOthers(place);
     return !isOwn && !withMaps.has(place.id) && (isAligned || positions.get(place.id)?.join() === spot);
   });
-  const made = listUnusedImports(frameId, listPlacesTakenOff(frameId)).filter(({ id }) => ids.has(id));
+  const made = yield* listUnusedImports(frameId, ({ id }) => ids.has(id), listPlacesTakenOff(frameId));
   const gone = new Set([...linked, ...made].map(({ id }) => id));
   const summary: TerrainTakenBack = {
     features: countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, brought),
@@ -80,7 +92,7 @@ export async function previewTerrainTakeBack(
   opts: TakeBackOptions = {},
 ): Promise<TerrainTakenBack> {
   const plan = await takeBackPlanner(frameId, layers, controlPoints, profile, opts);
-  return plan().summary;
+  return (await readInSlices(plan)).summary;
 }
 
 /**
@@ -95,8 +107,7 @@ export async function takeBackTerrainImport(
   opts: TakeBackOptions = {},
 ): Promise<TerrainTakenBack> {
   const plan = await takeBackPlanner(frameId, layers, controlPoints, profile, opts);
-  const taken = withLocationSearchBehind(() => {
-    const { brought, gone, deleted, summary } = plan();
+  const write = ({ brought, gone, deleted, summary }: TakeBackPlan): TerrainTakenBack => {
     replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, [], brought);
     const registered = listRegisteredFrom(frameId);
     const follow = followOnGlobe(frameId);
@@ -110,7 +121,8 @@ export async function takeBackTerrainImport(
       upsertPlace({ ...place, lat: null, lon: null, uncertain: false, positionSource: 'imported' });
     }
     return summary;
-  });
+  };
+  const taken = await planThenWrite(plan, (planned) => withLocationSearchBehind(() => write(planned)));
   await catchUpLocationSearch();
   return taken;
 }
