@@ -11,6 +11,7 @@ import { createDatabase, inTransaction, runInSeriesContext } from '../../../db/d
 import { brokeRule } from '../../../db/queries/common/brokenRule';
 import { checkReferencesAfter, emptyTable, insertRow } from '../../../db/queries/exchange/readableRows';
 import { insertCandidate } from '../../../db/queries/ingestion/candidates';
+import { letOthersWork } from '../../tasks/inSlices';
 import type { BundleImportOptions } from '../bundle/importBundle';
 import {
   afterOtherImports,
@@ -86,6 +87,7 @@ export function importReadable(options: BundleImportOptions): Promise<ImportedRe
     const { header, problems, surprises } = preview;
     if (!header || problems.length > 0) throw new Error(refusalFor(problems));
 
+    await letOthersWork();
     const name = nameOverride?.trim() || header.series.trim() || basename(file).replace(/\.md$/i, '');
     const target = prepareImportTarget(name, 'imported-series', userDataDir);
     try {

@@ -15,6 +15,7 @@ import type {
   ReadableProblem,
 } from '../../../../shared/types/exchange/readable';
 import { thisBuildSchema } from '../../../db/queries/exchange/readableRows';
+import { letOthersWork } from '../../tasks/inSlices';
 import { mapInSlices } from './mapInSlices';
 
 const inMegabytes = (bytes: number): number => Math.round(bytes / 1024 ** 2);
@@ -51,6 +52,7 @@ async function parseFile(file: string): Promise<ParsedReadable> {
 /** The preview with the records behind it, so that an import writes exactly what it has checked. */
 export async function reviewFile(file: string): Promise<{ preview: ReadablePreview; review: Review }> {
   const parsed = await parseFile(file);
+  await letOthersWork();
   const review = reviewRecords(parsed.records, thisBuildSchema(), basename(file));
   const counts = Array.from(review.usable, ([table, { length }]) => ({
     table,
