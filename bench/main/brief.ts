@@ -37,8 +37,10 @@ export const measure = (): Promise<void> =>
     show('a brief over the chapter before', await time({}));
     show('a brief of the whole bible', await time({}, 1));
     showHold(await longestHoldMs(() => brief({}, 1)));
-    await showLongWork('the whole bible, to be saved', () =>
-      assembleBriefFor(chapter(1) as string, null, DEFAULT_BRIEF_OPTIONS),
+    await showLongWork(
+      'the whole bible, to be saved',
+      () => assembleBriefFor(chapter(1) as string, null, DEFAULT_BRIEF_OPTIONS),
+      'it is read in one piece, before a write or a switch of series can come between',
     );
     const selection = (await brief({})).collected.flatMap(({ kind, derived }) =>
       derived.map(({ ref }) => ({ kind, ref })),

@@ -5,6 +5,7 @@ import { withLongWorld } from '../kit/longWorld';
 import { showLongWork } from '../kit/timing';
 
 const SETTLEMENTS = 5_000;
+const ONE_ACT = 'an import is one act, on all its places or none';
 
 function settlements(stem: string): { burgsCsv: string } {
   const rows = Array.from(
@@ -20,7 +21,15 @@ export const measure = (): Promise<void> =>
     upsertFrame({ id: 'world', name: 'World', frameKind: 'region' });
     const [first, other] = [settlements('Burg'), settlements('Town')];
     await showLongWork('previewing 5,000 settlements', () => previewTerrainImport('world', [], [], undefined, first));
-    await showLongWork(within(2000, 'importing them'), () => commitTerrainImport('world', [], [], undefined, first));
-    await showLongWork('… again', () => commitTerrainImport('world', [], [], undefined, first));
-    await showLongWork('… 5,000 others in their place', () => commitTerrainImport('world', [], [], undefined, other));
+    await showLongWork(
+      within(2000, 'importing them'),
+      () => commitTerrainImport('world', [], [], undefined, first),
+      ONE_ACT,
+    );
+    await showLongWork('… again', () => commitTerrainImport('world', [], [], undefined, first), ONE_ACT);
+    await showLongWork(
+      '… 5,000 others in their place',
+      () => commitTerrainImport('world', [], [], undefined, other),
+      ONE_ACT,
+    );
   });
