@@ -18,9 +18,13 @@ export const measure = (): Promise<void> =>
     show("a character's scenes", await medianMs(5, () => assembleScenesFor('character', name)));
     await withGraph(async (graph) => {
       let mintId = '';
-      await showLongWork(`a mint of ${participants.length} participants`, async () => {
-        ({ mintId } = await mintOnTimeline(graph, id, {}));
-      });
+      await showLongWork(
+        `a mint of ${participants.length} participants`,
+        async () => {
+          ({ mintId } = await mintOnTimeline(graph, id, {}));
+        },
+        'it is one act, and its History compares all records with how they were before',
+      );
       await showLongWork('its undo, without the rebuild', () => undoMintOnTimeline(mintId));
     });
   });

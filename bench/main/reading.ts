@@ -37,7 +37,11 @@ async function readAndPromote(series: string, novel: string, standIn: StandIn): 
     () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'approved'),
     ONE_ACT,
   );
-  const { promoted } = await showLongWork(within(15_000, '… and promoting them'), () => ask(NOW, 'ingestion:promote'));
+  const { promoted } = await showLongWork(
+    within(15_000, '… and promoting them'),
+    () => ask(NOW, 'ingestion:promote'),
+    'the graph is filled anew, and all records of a kind are read for it at once',
+  );
   if (promoted !== ids.length) throw new Error(`Only ${promoted} were promoted.`);
 }
 

@@ -1,4 +1,5 @@
 import { groupBy } from '../common/groupBy';
+import { finishAtOnce } from '../common/steps';
 import { findingId } from '../identity/findingIds';
 import { markAsides, whatIfsAmong } from '../map/movement/asideStops';
 import { norm } from '../map/movement/presenceLadder';
@@ -78,7 +79,7 @@ function presenceOverlaps({ events, axes }: TimelineSnapshot): TemporalFinding[]
   const whatIfs = whatIfsAmong(events, axes.groups('event'));
   function overlapOf(name: string, appearances: readonly Appearance[]): TemporalFinding[] {
     const placed = appearances.filter(({ places }) => places.length > 0);
-    const overruled = markAsides(placed, whatIfs).flatMap(({ aside, eventId }) =>
+    const overruled = finishAtOnce(markAsides(placed, whatIfs)).flatMap(({ aside, eventId }) =>
       aside === 'overruled' ? eventId : [],
     );
     const standing = appearances.filter(({ eventId }) => !overruled.includes(eventId));

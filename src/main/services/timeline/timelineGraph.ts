@@ -13,9 +13,10 @@ import { keptUntilWritten } from '../../db/keptUntilWritten';
 import { namesIn } from '../../db/queries/history/recordSnapshot';
 import { countAssertedContainment } from '../../db/queries/map/containmentEdges';
 import { listPlaceNames } from '../../db/queries/map/mapPlaces';
-import { listEvents } from '../../db/queries/timeline/storyEvents';
+import { listEvents, readParticipantsAhead } from '../../db/queries/timeline/storyEvents';
 import { presencesIn, readBook } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
+import { readInSlices } from '../tasks/readInSlices';
 
 /** The exact names under which something may take part in an event. A place that only the map has is a location too. */
 export const knownEntityNames = (): Record<ParticipantKind, Set<string>> => ({
@@ -33,7 +34,8 @@ export function listParticipantOptions(): ParticipantOptions {
 
 type Participant = Omit<TimelineTrack, 'appearances'>;
 
-const PRESENCES_PER_STEP = 2000;
+/** So few because the maps of all who are always aboard grow at the same event, and that takes a while. */
+const PRESENCES_PER_STEP = 10;
 
 function* tracksOf(events: readonly StoryEvent[], presences: readonly EventPresence[]): Steps<TimelineTrack[]> {
   const found = new Map<string, Participant & { byEvent: Map<string, TrackAppearance> }>();
@@ -85,5 +87,14 @@ function* timelineOf({ events, known, book }: ReturnType<typeof readTimeline>): 
 
 export const assembleTimeline = (): AssembledTimeline => finishAtOnce(timelineOf(readTimeline()));
 
+const keptTimeline = keptUntilWritten(() => finishInSlices(timelineOf(readTimeline())));
+
+function* timelineInSteps() {
+  readParticipantsAhead();
+  yield;
+  return { timeline: keptTimeline() };
+}
+
 /** The same for the page, whose other requests are answered meanwhile. It is kept, so nobody may change it. */
-export const assembleTimelineInSlices = keptUntilWritten(() => finishInSlices(timelineOf(readTimeline())));
+export const assembleTimelineInSlices = async (): Promise<AssembledTimeline> =>
+  (await readInSlices(timelineInSteps)).timeline;

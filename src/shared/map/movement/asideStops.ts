@@ -1,4 +1,5 @@
 import { groupBy } from '../../common/groupBy';
+import type { Steps } from '../../common/steps';
 import { originalOf } from '../../timeline/storyEvents';
 import type { EventPresence, MoverAtEvent, StopAside } from '../../types/map/movement';
 import { isAuthoredEvent, type StoryEvent } from '../../types/timeline/timeline';
@@ -50,17 +51,23 @@ function markAmong<One extends Presence>(stops: readonly One[], isWhatIf: (stop:
 }
 
 /** Whoever is only in what might have happened is where that says. */
-export function markAsides<One extends Presence>(
+export function* markAsides<One extends Presence>(
   presences: readonly One[],
   whatIfs: ReadonlySet<string>,
-): Marked<One>[] {
+): Steps<Marked<One>[]> {
   const isReal = ({ eventId }: One): boolean => !whatIfs.has(eventId);
   const inStory = whatIfs.size > 0 ? new Set(presences.filter(isReal).map(moverKeyOf)) : null;
   const isWhatIf = (stop: One): boolean => !isReal(stop) && !!inStory?.has(moverKeyOf(stop));
-  return [...groupBy(presences, ({ seqIndex }) => seqIndex).values()].flatMap((moment) => {
+  const marked: Marked<One>[] = [];
+  for (const moment of groupBy(presences, ({ seqIndex }) => seqIndex).values()) {
+    yield;
     const isPlain = moment.every((stop) => stop.eventId === moment[0]?.eventId && isReal(stop));
-    return isPlain ? moment : [...groupBy(moment, moverKeyOf).values()].flatMap((stops) => markAmong(stops, isWhatIf));
-  });
+    const among = (stops: readonly One[]) => markAmong(stops, isWhatIf);
+    const stops = isPlain ? moment : [...groupBy(moment, moverKeyOf).values()].flatMap(among);
+    // To join them all in the end would take longer than everything else here.
+    for (const stop of stops) marked.push(stop);
+  }
+  return marked;
 }
 
 type Stop = Pick<EventPresence, 'aside'>;

@@ -1,3 +1,4 @@
+import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { otherOf } from '../../../../shared/records/variantGroups';
 import type { SavedForm } from '../../../../shared/types/facts/history';
 import { getDatabase, schema } from '../../database';
@@ -52,11 +53,13 @@ interface ChangedRecord {
 }
 
 interface RecordSnapshot {
-  /** The records that may have changed since; every other one is as it was. */
-  listChanged(): ChangedRecord[];
+  /** The records that may have changed since; every other one is as it was. Their rows are read some hundred at a time. */
+  listChanged(): Iterable<ChangedRecord>;
   /** To be called when nobody asks any more. */
   forget(): void;
 }
+
+const NAMES_AT_ONCE = 500;
 
 export function takeRecordSnapshot(kinds: readonly ListedKind[]): RecordSnapshot {
   const records = kinds.map((kind) => ({
@@ -66,16 +69,18 @@ export function takeRecordSnapshot(kinds: readonly ListedKind[]): RecordSnapshot
   const related = copyRelatedTables();
   const relatedCopies = Object.values(related);
 
-  function listChanged(): ChangedRecord[] {
+  function* listChanged(): Iterable<ChangedRecord> {
     const touched = relatedCopies.flatMap(changedOwners);
-    const named = records.map(({ copy }) => [...new Set([...changedOwners(copy), ...touched])]);
-    const allNamed = [...new Set(named.flat())];
-    const relatedRows = {
-      before: relatedRowsAt('before', related, allNamed),
-      now: relatedRowsAt('now', related, allNamed),
-    };
+    const named = records.map(({ copy }) => new Set([...changedOwners(copy), ...touched]));
+    const allNamed = [...new Set(named.flatMap((names) => [...names]))];
+    for (const some of inGroupsOf(allNamed, NAMES_AT_ONCE)) yield* changedAmong(some, named);
+  }
+
+  function changedAmong(some: readonly string[], named: readonly ReadonlySet<string>[]): ChangedRecord[] {
+    const relatedRows = { before: relatedRowsAt('before', related, some), now: relatedRowsAt('now', related, some) };
     return records.flatMap(({ kind, copy }, at) => {
-      const names = named[at] ?? [];
+      const names = some.filter((name) => named[at]?.has(name));
+      if (names.length === 0) return [];
       const rows = { before: recordsByOwner(copy, 'before', names), now: recordsByOwner(copy, 'now', names) };
       return [...new Set([...rows.now.keys(), ...rows.before.keys()])].map((ref) => ({
         kind,

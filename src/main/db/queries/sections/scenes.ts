@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { groupBy } from '../../../../shared/common/groupBy';
 import type { EventParticipant } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { insertedRow, updatedRow } from '../common/returnedRows';
@@ -14,8 +15,9 @@ const { scenes, dialogLines, actionBlocks, characterAppearances, locations, scen
 export type LegacyScene = typeof scenes.$inferSelect;
 type NewScene = Omit<typeof scenes.$inferInsert, 'id'>;
 
-export const listScenes = (chapterId: string): LegacyScene[] =>
-  getDatabase().select().from(scenes).where(eq(scenes.chapterId, chapterId)).all();
+/** By the ids of their chapters. */
+export const mapScenes = (): Map<string, LegacyScene[]> =>
+  groupBy(getDatabase().select().from(scenes).all(), ({ chapterId }) => chapterId);
 
 export const getLegacyScene = (id: string): LegacyScene | null =>
   getDatabase().select().from(scenes).where(eq(scenes.id, id)).get() ?? null;

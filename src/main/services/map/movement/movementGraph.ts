@@ -67,7 +67,7 @@ export function* presencesIn({ places, linkedGroups, lens, ...book }: Book): Ste
     placeById: new Map(places.map((place) => [place.id, place])),
     vesselPlaceIdAt: (frameId, seqIndex) => waypointAt(lens.voyages.get(frameId) ?? [], seqIndex)?.placeId ?? null,
   });
-  return { ...carried, presences: markAsides(carried.presences, whatIfs) };
+  return { ...carried, presences: yield* markAsides(carried.presences, whatIfs) };
 }
 
 export function* storyMovementIn(book: Book): Steps<StoryMovement> {

@@ -1,11 +1,18 @@
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import type { TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
 import { inTransaction, withUnsyncedCommits } from '../../../db/database';
 import type { EventActor } from '../../../db/queries/timeline/eventHistory';
 import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sceneProfiles';
-import { deleteEvent, listEvents, withEventActor, writeDerivedEvents } from '../../../db/queries/timeline/storyEvents';
-import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
+import {
+  deleteEvent,
+  listEvents,
+  readParticipantsAhead,
+  withEventActor,
+  writeDerivedEvents,
+} from '../../../db/queries/timeline/storyEvents';
+import { finishInSlices, forEachInSlices } from '../../tasks/inSlices';
 import { type DerivationPlan, planDerivation } from './plan';
 import { renumberTimeline } from './renumber';
 import { readEventSources } from './sources';
@@ -33,28 +40,29 @@ function writesOf(plan: DerivationPlan): (() => void)[] {
   ];
 }
 
+function* planInSteps(): Steps<DerivationPlan> {
+  const profiles = listSceneProfilesWithPlacement();
+  yield;
+  const sources = yield* readEventSources(profiles);
+  yield;
+  readParticipantsAhead();
+  yield;
+  const stored = listEvents();
+  yield;
+  return planDerivation(sources, stored);
+}
+
 function deriveTimelineRows(): TimelineDeriveSummary {
-  const plan = planDerivation(readEventSources(listSceneProfilesWithPlacement()), listEvents());
+  const plan = finishAtOnce(planInSteps());
   for (const write of writesOf(plan)) write();
   return plan.summary;
 }
 
 export const deriveTimeline = (): TimelineDeriveSummary => withEventActor(DERIVE_ACTOR, deriveTimelineRows);
 
-async function planInSteps(): Promise<DerivationPlan> {
-  await letOthersWork();
-  const profiles = listSceneProfilesWithPlacement();
-  await letOthersWork();
-  const sources = readEventSources(profiles);
-  await letOthersWork();
-  const stored = listEvents();
-  await letOthersWork();
-  return planDerivation(sources, stored);
-}
-
 /** A name changed or marked between two slices would be written back as it was, so the sources are read once more. */
 async function deriveUntilSettled(roundsLeft: number): Promise<TimelineDeriveSummary> {
-  const plan = await planInSteps();
+  const plan = await finishInSlices(planInSteps());
   const writes = writesOf(plan);
   await withUnsyncedCommits(() => forEachInSlices(writes, (write) => write()));
   if (writes.length === 0 || roundsLeft === 1) return plan.summary;

@@ -4,7 +4,7 @@ import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../../.
 import type { DerivedEvent } from '../../../db/queries/timeline/storyEvents';
 import { escalationIds } from './escalationIds';
 import { eventIdResolver } from './eventIds';
-import type { readEventSources } from './sources';
+import type { EventSources } from './sources';
 
 const COLLISION_REPORT_CAP = 12;
 
@@ -32,10 +32,7 @@ function changeOf(event: DerivedEvent, stored: StoryEvent | undefined): DerivedE
   return DERIVED_FIELDS.every((field) => stored[field] === event[field]) ? null : { ...event, participants: null };
 }
 
-export function planDerivation(
-  { sources, counts }: ReturnType<typeof readEventSources>,
-  storedEvents: readonly StoryEvent[],
-): DerivationPlan {
+export function planDerivation({ sources, counts }: EventSources, storedEvents: readonly StoryEvent[]): DerivationPlan {
   const stored = new Map(storedEvents.map((event) => [event.id, event]));
   const [pointIds, idOf] = [escalationIds(sources, stored), eventIdResolver(sources, stored)];
   const events = new Map<string, DerivedEvent>();

@@ -1,7 +1,9 @@
 import { inNameOrder } from '../../../../shared/common/collator';
+import type { Steps } from '../../../../shared/common/steps';
 import { castOfScene, type NameReader, participantKey } from '../../../../shared/timeline/sceneCast';
 import type { PlacedSceneProfile } from '../../../../shared/types/records/scene';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
+import type { TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
 import {
   DERIVED_EVENT_PREFIX,
   type EventParticipant,
@@ -14,12 +16,12 @@ import { listStoryArcs } from '../../../db/queries/records/storyArcs';
 import { listBooks } from '../../../db/queries/sections/books';
 import { listChapters } from '../../../db/queries/sections/chapters';
 import { listPayoffPlaces } from '../../../db/queries/sections/payoffPlaces';
-import { entityNameMaps, listScenes, sceneParticipants } from '../../../db/queries/sections/scenes';
+import { entityNameMaps, mapScenes, sceneParticipants } from '../../../db/queries/sections/scenes';
 import { mapSceneQuotations } from '../../../db/queries/timeline/sceneProfiles';
 import { type IdParts, slug } from './eventIds';
 
 /** Something in the bible that makes an event. */
-export interface EventSource extends IdParts {
+interface EventSource extends IdParts {
   title: string;
   description: string;
   occurredKind: 'scene' | 'chapter' | 'arc';
@@ -41,9 +43,9 @@ const withoutRepeats = (participants: EventParticipant[]): EventParticipant[] =>
 ];
 
 function thinSceneSources(bookIds: string[], chapters: ChapterRecord[]): EventSource[] {
-  const names = entityNameMaps(bookIds);
+  const [names, scenes] = [entityNameMaps(bookIds), mapScenes()];
   return chapters.flatMap((chapter, ordinal) =>
-    listScenes(chapter.id)
+    (scenes.get(chapter.id) ?? [])
       .sort((one, other) => num(one.sortOrder) - num(other.sortOrder) || num(one.sceneNumber) - num(other.sceneNumber))
       .map((scene, rank) => ({
         idStem: `${DERIVED_EVENT_PREFIX}scene:${scene.id}`,
@@ -133,8 +135,17 @@ const escalationSources = (chapters: ChapterRecord[]): EventSource[] =>
     }),
   );
 
-/** All sources in story order, and how many there are of each kind. */
-export function readEventSources(profiles: PlacedSceneProfile[]) {
+export interface EventSources {
+  /** In story order. */
+  sources: EventSource[];
+  /** How many there are of each kind. */
+  counts: Pick<
+    TimelineDeriveSummary,
+    'scenes' | 'sceneProfiles' | 'settingsMatched' | 'settingsUnmatched' | 'payoffs' | 'escalations'
+  >;
+}
+
+export function* readEventSources(profiles: PlacedSceneProfile[]): Steps<EventSources> {
   const bookIds = listBooks()
     .sort((one, other) => num(one.number) - num(other.number))
     .map(({ id }) => id);
@@ -143,10 +154,13 @@ export function readEventSources(profiles: PlacedSceneProfile[]) {
   const payoffs = payoffSources(chapters);
   const escalations = escalationSources(chapters);
   const locations = new Set(listLocationProfiles().map(({ name }) => name));
+  yield;
+  const scenes = profileSources(profiles, chapters);
+  yield;
   const settings = profiles.map(({ setting }) => setting.trim()).filter((setting) => setting !== '');
   const settingsMatched = settings.filter((setting) => locations.has(setting)).length;
   return {
-    sources: [...thinScenes, ...profileSources(profiles, chapters), ...payoffs, ...escalations].sort(
+    sources: [...thinScenes, ...scenes, ...payoffs, ...escalations].sort(
       (one, other) => one.ordinal - other.ordinal || one.rank - other.rank,
     ),
     counts: {
