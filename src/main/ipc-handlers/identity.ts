@@ -8,7 +8,7 @@ import { absorbSubjectInApp, previewAbsorb } from '../services/identity/absorb';
 import { disownSubjectInApp, previewDisown } from '../services/identity/disown';
 import { applyDecision } from '../services/identity/identityDecision';
 import { listIdentityDecisions } from '../services/identity/identityMerge';
-import { assembleIdentityQueue } from '../services/identity/identityQueue';
+import { assembleIdentityQueueInSlices } from '../services/identity/identityQueue';
 import { mergeSubjectInApp } from '../services/identity/mergeSubject';
 import { nameNow } from '../services/identity/nameNow';
 import { countTriage, listRecordNames, listTriage, listUnrowedRefs } from '../services/identity/nameTriage';
@@ -47,12 +47,12 @@ const merge = (kind: MergeSubjectKind, from: string, into: string) =>
   answerOf(notedWrite('merge', () => mergeSubjectInApp(checked(kind), from, into)));
 
 // The rail asks for these on every page.
-const standardQueue = keptUntilWritten(() => assembleIdentityQueue());
+const standardQueue = keptUntilWritten(() => assembleIdentityQueueInSlices());
 const triageCounts = keptUntilWritten(countTriage);
 
 export function registerIdentityChannels(): void {
   handle('identity:assembleQueue', (reach) =>
-    reach === 'wide' ? assembleIdentityQueue(phoneticSettings(reach)) : standardQueue(),
+    reach === 'wide' ? assembleIdentityQueueInSlices(phoneticSettings(reach)) : standardQueue(),
   );
   handleSeriesWrite('identity:decide', (decision) => {
     if (decision.verdict === 'merge' || decision.verdict === 'reject') checked(decision.subjectKind);

@@ -1,4 +1,4 @@
-import { groupBy } from '../common/groupBy';
+import { finishAtOnce, type Steps } from '../common/steps';
 import { FOUND_CLASSES, type FoundClass, type IdentityGroup, type PhoneticSettings } from '../types/identity/identity';
 import { hasFewerOfSameTokens, isClauseShaped, normalizeName, stripParenthetical, tokens, wordsOf } from './names';
 import { LEAST_STEM, PHONETIC_STANDARD, phoneticTokenDiff, shortTitle } from './phonetics';
@@ -45,27 +45,41 @@ function isBridged(members: readonly string[], settings = PHONETIC_STANDARD): bo
   });
 }
 
-function indexBy(names: Forms[], keysOf: (name: Forms) => string[]): Map<string, { name: Forms }[]> {
-  return groupBy(
-    names.flatMap((name) => keysOf(name).map((key) => ({ key, name }))),
-    ({ key }) => key,
-  );
+function* indexBy(names: Forms[], keysOf: (name: Forms) => string[]): Steps<Map<string, Forms[]>> {
+  const index = new Map<string, Forms[]>();
+  for (const name of names) {
+    for (const key of keysOf(name)) {
+      const bucket = index.get(key);
+      if (bucket) bucket.push(name);
+      else index.set(key, [name]);
+    }
+    yield;
+  }
+  return index;
 }
 
 /** Visits every pair that can be related, some twice. A long series has millions of pairs, and nearly all are not. */
-function forLikelyPairs(names: Forms[], { minPrefix }: PhoneticSettings, visit: (a: Forms, b: Forms) => void): void {
+function* forLikelyPairs(
+  names: Forms[],
+  { minPrefix }: PhoneticSettings,
+  visit: (a: Forms, b: Forms) => void,
+): Steps<void> {
   const withOneWordCut = ({ tokens }: Forms) =>
     tokens.map((cut, at) => [...tokens.slice(0, at), `${cut.slice(0, minPrefix)}*`, ...tokens.slice(at + 1)].join(' '));
   const withAllWordsCut = ({ tokens }: Forms) => tokens.map((word) => shortTitle(word).slice(0, LEAST_STEM)).join('*');
-  const alike = indexBy(names, (name) => [`(${name.stripped}`, withAllWordsCut(name), ...withOneWordCut(name)]);
+  const alike = yield* indexBy(names, (name) => [`(${name.stripped}`, withAllWordsCut(name), ...withOneWordCut(name)]);
   alike.delete('(');
   for (const bucket of alike.values()) {
-    for (const [at, one] of bucket.entries()) for (const other of bucket.slice(at + 1)) visit(one.name, other.name);
+    for (const [at, one] of bucket.entries()) {
+      for (const other of bucket.slice(at + 1)) visit(one, other);
+      yield;
+    }
   }
-  const holding = indexBy(names, ({ tokens }) => tokens);
+  const holding = yield* indexBy(names, ({ tokens }) => tokens);
   for (const name of names) {
     const [rarest = []] = name.tokens.map((token) => holding.get(token) ?? []).sort((a, b) => a.length - b.length);
-    for (const other of rarest) if (other.name.tokens.length > name.tokens.length) visit(name, other.name);
+    for (const other of rarest) if (other.tokens.length > name.tokens.length) visit(name, other);
+    yield;
   }
 }
 
@@ -85,10 +99,14 @@ const distinctNames = (names: readonly MaybeName[]): string[] => [
 ];
 
 /** The families of related names, each class apart from the others: closest class first, then the larger group. */
-export function groupNames(names: readonly MaybeName[], settings = PHONETIC_STANDARD): IdentityGroup[] {
-  const forms = distinctNames(names).map(formsOf);
+export function* groupNamesInSteps(names: readonly MaybeName[], settings = PHONETIC_STANDARD): Steps<IdentityGroup[]> {
+  const forms: Forms[] = [];
+  for (const name of distinctNames(names)) {
+    forms.push(formsOf(name));
+    yield;
+  }
   const familiesOf = new Map<FoundClass | null, Families>(FOUND_CLASSES.map((found) => [found, new Map()]));
-  forLikelyPairs(forms, settings, (a, b) => {
+  yield* forLikelyPairs(forms, settings, (a, b) => {
     const families = familiesOf.get(classify(a, b, settings));
     if (families) join(families, a, b);
   });
@@ -102,6 +120,9 @@ export function groupNames(names: readonly MaybeName[], settings = PHONETIC_STAN
       }),
   );
 }
+
+export const groupNames = (names: readonly MaybeName[], settings = PHONETIC_STANDARD): IdentityGroup[] =>
+  finishAtOnce(groupNamesInSteps(names, settings));
 
 /** Names a group whatever the order of its members. */
 export const queueKey = (subjectKind: string, members: readonly string[]): string =>

@@ -1,3 +1,4 @@
+import { finishAtOnce, type Steps } from '../../../shared/common/steps';
 import { listElements } from '../../../shared/identity/fieldContest';
 import {
   type BlockingLinks,
@@ -6,7 +7,7 @@ import {
   type LinkedNames,
   refusalByLinks,
 } from '../../../shared/identity/mergeRefusals';
-import { groupNames } from '../../../shared/identity/nameGroups';
+import { groupNamesInSteps } from '../../../shared/identity/nameGroups';
 import type { NameChange } from '../../../shared/identity/nameRewrites';
 import { PROFILE_TABLE, SITES } from '../../../shared/identity/nameSites';
 import { PHONETIC_STANDARD } from '../../../shared/identity/phonetics';
@@ -125,12 +126,12 @@ export function planGroup(request: MergeGroupRequest): GroupPlan {
 const lastGrouped = new Map<string, { names: string; groups: IdentityGroup[] }>();
 
 /** The queue is read after every ruling, and most rulings leave the names of a kind as they were. */
-function groupRecordNames(kind: MergeSubjectKind, settings: PhoneticSettings): IdentityGroup[] {
+export function* groupRecordNames(kind: MergeSubjectKind, settings: PhoneticSettings): Steps<IdentityGroup[]> {
   const list = listTexts(PROFILE_TABLE[kind], 'name');
   const [key, names] = [JSON.stringify([kind, settings]), JSON.stringify(list)];
   const last = lastGrouped.get(key);
   if (last?.names === names) return last.groups;
-  const groups = groupNames(list, settings);
+  const groups = yield* groupNamesInSteps(list, settings);
   lastGrouped.set(key, { names, groups });
   return groups;
 }
@@ -140,7 +141,7 @@ export const judgeRecordNames = (
   kind: MergeSubjectKind,
   settings: PhoneticSettings,
   weigh = weighNameIn(kind),
-): JudgedGroup[] => judgeGroups(groupRecordNames(kind, settings), mergeBlockingLinks(kind), weigh);
+): JudgedGroup[] => judgeGroups(finishAtOnce(groupRecordNames(kind, settings)), mergeBlockingLinks(kind), weigh);
 
 export const proposalOf = (members: readonly string[], { canonical, rule }: CanonicalChoice): QueueProposal => ({
   canonicalRef: canonical,

@@ -12,7 +12,8 @@ import {
 import { listDecidedNames, listRejections, upsertLedgerEntry } from '../../db/queries/identity/ledger';
 import { weighNameIn } from '../../db/queries/identity/namedFacts';
 import { listMissingSiteTables } from '../../db/queries/identity/siteRows';
-import { judgeRecordNames, proposalOf } from './identityPlan';
+import { readInSlices } from '../tasks/readInSlices';
+import { groupRecordNames, judgeRecordNames, proposalOf } from './identityPlan';
 
 /** A name is weighed for the proposal, for its card, and again in every other group that holds it. */
 function weighEachOnce(kind: MergeSubjectKind): (name: string) => NameWeight {
@@ -67,6 +68,13 @@ export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQue
   }
   return queue;
 }
+
+/** The same for the page, whose other requests are answered while the names are compared: that takes longest by far. */
+export const assembleIdentityQueueInSlices = (settings = PHONETIC_STANDARD): Promise<IdentityQueue> =>
+  readInSlices(function* () {
+    for (const kind of MERGE_SUBJECT_KINDS) yield* groupRecordNames(kind, settings);
+    return assembleIdentityQueue(settings);
+  });
 
 /** Keeps the author's word that these names are different subjects, so that the queue doesn't ask again. */
 export function recordRejection(
