@@ -85,6 +85,7 @@ export function* movementOf(
     else offGlobe.push(presence);
   }
 
+  yield;
   const unplaced = unplacedOf(join, offGlobe);
   const scenesWithMovers = new Set([...scenesPlaced, ...unplaced.map(({ eventId }) => eventId)]);
   const [first, last] = [presences[0], presences.at(-1)];

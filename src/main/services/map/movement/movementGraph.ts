@@ -74,6 +74,7 @@ export function* storyMovementIn(book: Book): Steps<StoryMovement> {
   const join = yield* presencesIn(book);
   const { frames, lens } = book;
   const movement = yield* movementOf(join, book.events, lens);
+  yield;
   return { movement, frames, lens, carriers: join.carrierRoster, visited: visitedPlaces(join, book.places, lens) };
 }
 
