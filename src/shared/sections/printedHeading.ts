@@ -1,22 +1,16 @@
-import { parseRoman } from '../common/romanNumerals';
-import { SECTION_NOUN } from '../types/sections/section';
-
-const NUMBERING = new RegExp(`^${SECTION_NOUN} (\\d+|[ivxlcdm]+)\\b[ .:–—-]*`, 'i');
+import { readNumbered } from './numberedHeading';
 
 /** Without the marks that Markdown sets a heading with. */
-const plain = (text: string): string =>
-  text
-    .replace(/[#*_\s]+/g, ' ')
-    .trim()
-    .toLowerCase();
+const plain = (text: string): string => text.replace(/[#*_\s]+/g, ' ').trim();
+
+const isSame = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
 
 /** How many of the first paragraphs only repeat what stands above a chapter: "Chapter IV", its title, or both. */
 export function countHeadingParagraphs([first = '', second = '']: string[], number: number, title: string): number {
   const [heading, sought] = [plain(first), plain(title)];
-  if (heading === sought) return 1;
-  const [opening = '', numeral = ''] = NUMBERING.exec(heading) ?? [];
-  if ((Number(numeral) || parseRoman(numeral.toUpperCase())) !== number) return 0;
-  const rest = heading.slice(opening.length);
-  if (rest === '') return plain(second) === sought ? 2 : 1;
-  return rest === sought ? 1 : 0;
+  if (isSame(heading, sought)) return 1;
+  const numbered = readNumbered(heading);
+  if (!numbered || numbered.isBare || numbered.number !== number) return 0;
+  if (numbered.rest === '') return isSame(plain(second), sought) ? 2 : 1;
+  return isSame(numbered.rest, sought) ? 1 : 0;
 }

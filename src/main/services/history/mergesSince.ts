@@ -114,11 +114,11 @@ interface Retold {
 function retellSteps(named: NamesInEntry, { isReplaced, changesBy }: Retold): void {
   const { entry, kind: subjectKind } = named;
   const recordName = recordNameAt(named);
-  const taken = stepsSince(named).map(({ place }) => place);
-  const since = listSince(entry, subjectKind).map(({ place }) => place);
+  const taken = new Set(stepsSince(named).map(({ place }) => place));
+  const since = new Set(listSince(entry, subjectKind).map(({ place }) => place));
   for (const step of listMergeCanonicals(subjectKind)) {
-    const isTaken = taken.includes(step.place);
-    if (!isTaken && !since.includes(step.place)) continue;
+    const isTaken = taken.has(step.place);
+    if (!isTaken && !since.has(step.place)) continue;
     const { runId, losingRef, canonicalRef: canonical } = step;
     const [key, record] = [{ runId, subjectKind, losingRef }, recordName(step)];
     const payloadJson = getLedgerEntry(key)?.payloadJson ?? '{}';

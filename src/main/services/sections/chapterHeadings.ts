@@ -1,18 +1,11 @@
 import { parseRoman } from '../../../shared/common/romanNumerals';
 import { wordTokens } from '../../../shared/facts/quotes/wordAlignment';
+import { CHAPTER_WORDS, readNumbered } from '../../../shared/sections/numberedHeading';
 
 /**
  * Tells a heading from the first line of the prose. A doubtful line counts as prose: a heading printed twice is seen and
  * mended, a missing one lets two chapters run together.
  */
-
-/** What the novels of several languages call a chapter, as part of a pattern. */
-export const CHAPTER_WORDS = 'chapter|chapitre|глава|kapitel|cap[ií]tulo';
-const PREFIX = new RegExp(`^(?:ch\\.?|${CHAPTER_WORDS})\\s+(?=\\S)`, 'i');
-
-/** French books count "Chapitre premier", "Chapitre II". */
-export const withFirstAsNumeral = (heading: string): string =>
-  heading.replace(/^([#\s]*chapitre\s+)premier(?!\p{L})/iu, '$1I');
 
 /** "the First", "двадцать первая": a number that no table knows, and so up to two words of any kind. */
 const IN_WORDS = '(?:the\\s+)?\\p{L}+(?:(?:-|\\s+)\\p{L}+)?';
@@ -36,23 +29,6 @@ const NUMERAL_ALONE = /^(?:#{1,6}\s+)?([IVXLCDM]+|\d{1,3})\.?$/;
 export function readNumeralAlone(line: string): number | null {
   const [, numeral = ''] = NUMERAL_ALONE.exec(line.trim()) ?? [];
   return parseRoman(numeral) ?? (Number(numeral) || null);
-}
-
-/** A mark with a digit right behind it is part of a time, a fraction or a span of years. */
-const NUMBERED = /^([IVXLCDM]+|[0-9]{1,4})(?:(\s*[.:–—-](?!\d)\s*)|\s+|$)/;
-/** A letter that may be no numeral: "M. Duval", "V. I. Lenin", "X-Ray", or the stammer "I—I". */
-const INITIAL = /^(?:[LCDM]\b|[IVX](?:\.\s*\p{Lu}\.|-\p{L})|I\s*[–—]\s*I\b)/u;
-
-/** A line that opens with a chapter number, in its parts. Without "chapter" the number needs a mark after it. */
-function readNumbered(line: string): { number: number; rest: string; isBare: boolean; mayBeInitial: boolean } | null {
-  const trimmed = withFirstAsNumeral(line.trim());
-  const examined = trimmed.replace(PREFIX, '');
-  const isBare = examined === trimmed;
-  const [opening = '', numeral, mark] = NUMBERED.exec(examined) ?? [];
-  if (!numeral || (isBare && !mark)) return null;
-  const number = /^\d/.test(numeral) ? Number(numeral) : parseRoman(numeral);
-  if (!number) return null;
-  return { number, rest: examined.slice(opening.length), isBare, mayBeInitial: INITIAL.test(trimmed) };
 }
 
 /** The chapter number that a line opens with: "CHAPTER 3", "IV. The Ford". */

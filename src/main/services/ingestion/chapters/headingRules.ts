@@ -1,12 +1,7 @@
 import { parseRoman } from '../../../../shared/common/romanNumerals';
+import { CHAPTER_WORDS, withFirstAsNumeral } from '../../../../shared/sections/numberedHeading';
 import type { ChapterSpine } from '../../../../shared/types/ingestion/chapterSpine';
-import {
-  CHAPTER_WORDS,
-  isInCapitals,
-  readNumeralAlone,
-  readWordedHeading,
-  withFirstAsNumeral,
-} from '../../sections/chapterHeadings';
+import { isInCapitals, readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
 import type { Line } from '../intake/lines';
 import type { NumberedHeading } from './countedHeadings';
 import { monthOf } from './diaryDates';

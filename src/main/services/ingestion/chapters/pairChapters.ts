@@ -1,5 +1,6 @@
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
-import { CHAPTER_WORDS, readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
+import { CHAPTER_WORDS } from '../../../../shared/sections/numberedHeading';
+import { readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
 import { countShared } from './sharedSentences';
 
 /** Which chapter of the book is which of a new draft. */

@@ -1,5 +1,7 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import type { Steps } from '../../../../shared/common/steps';
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
+import { asText } from '../../../../shared/common/unknownValues';
+import { branchesOf, findNames } from '../../../../shared/disclosure/namesInText';
 import type { MergeSubjectKind, RollbackResult } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
@@ -79,10 +81,15 @@ function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
   if (storedRowOf(kind, name)) return;
   const cited = listCitedCandidates();
   const texts = new Set(listDecided(kind, name).flatMap(({ documentId }) => documentId ?? []));
-  for (const { id, status, title, payload, rationale } of [...texts].flatMap(listCandidatesByDocument)) {
-    const isSettled = status === 'approved' && !cited.has(id);
-    if (isSettled && JSON.stringify([title, payload]).includes(name))
-      settleCandidate(id, { status: 'pending', promotedAt: null, rationale });
+  const sought = branchesOf([name]);
+  function isNamedIn({ title, payload }: IngestionCandidate): boolean {
+    const told = [title, ...Object.values(payload).flat().map(asText)].join('\n');
+    return finishAtOnce(findNames(told, sought)).size > 0;
+  }
+  for (const one of [...texts].flatMap(listCandidatesByDocument)) {
+    const { id, status, rationale } = one;
+    if (status !== 'approved' || cited.has(id) || !isNamedIn(one)) continue;
+    settleCandidate(id, { status: 'pending', promotedAt: null, rationale });
   }
 }
 

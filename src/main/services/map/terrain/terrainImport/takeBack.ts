@@ -28,8 +28,6 @@ import { planImportedPlaces } from './planImportedPlaces';
 import { IMPORT_FEATURE_SOURCE, idPrefixesOf } from './replacement';
 import { requireFrame } from './requireFrame';
 
-type TakeBackOptions = ImportOptions & { alignments?: readonly AlignmentProposal[] };
-
 interface TakeBackPlan {
   brought: FeatureSelection;
   /** From the frame. */
@@ -76,8 +74,8 @@ async function takeBackPlanner(
   frameId: string,
   layers: readonly GeoJsonLayerInput[],
   controlPoints: readonly ControlPoint[],
-  profile: string,
-  opts: TakeBackOptions,
+  profile = DEFAULT_PROFILE,
+  opts: ImportOptions & { alignments?: readonly AlignmentProposal[] } = {},
 ) {
   const { places } = await registerSources(layers, controlPoints, profile, opts);
   return () => planTakeBack(frameId, idPrefixesOf(frameId, layers, opts), places, opts.alignments ?? []);
@@ -85,13 +83,9 @@ async function takeBackPlanner(
 
 /** What `takeBackTerrainImport` would take, and leave. It waits: the caller pins it. */
 export async function previewTerrainTakeBack(
-  frameId: string,
-  layers: readonly GeoJsonLayerInput[],
-  controlPoints: readonly ControlPoint[],
-  profile = DEFAULT_PROFILE,
-  opts: TakeBackOptions = {},
+  ...request: Parameters<typeof takeBackPlanner>
 ): Promise<TerrainTakenBack> {
-  const plan = await takeBackPlanner(frameId, layers, controlPoints, profile, opts);
+  const plan = await takeBackPlanner(...request);
   return (await readInSlices(plan)).summary;
 }
 
@@ -99,14 +93,9 @@ export async function previewTerrainTakeBack(
  * Takes off a frame what an import of these files has brought there. What the author has placed stays, and so does an
  * imported place that the story uses. It waits: the caller pins it.
  */
-export async function takeBackTerrainImport(
-  frameId: string,
-  layers: readonly GeoJsonLayerInput[],
-  controlPoints: readonly ControlPoint[],
-  profile = DEFAULT_PROFILE,
-  opts: TakeBackOptions = {},
-): Promise<TerrainTakenBack> {
-  const plan = await takeBackPlanner(frameId, layers, controlPoints, profile, opts);
+export async function takeBackTerrainImport(...request: Parameters<typeof takeBackPlanner>): Promise<TerrainTakenBack> {
+  const [frameId] = request;
+  const plan = await takeBackPlanner(...request);
   const write = ({ brought, gone, deleted, summary }: TakeBackPlan): TerrainTakenBack => {
     replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, [], brought);
     const registered = listRegisteredFrom(frameId);
