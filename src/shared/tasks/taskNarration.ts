@@ -167,6 +167,8 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
   }
   // Here the headline promises something to look at.
   if (task.kind === 'rescan' && produced === 0) return { headline: NOTHING_NEW, ready: false };
+  if (task.kind === 'ingest' && task.coverage?.sent === 0)
+    return { headline: NOTHING_NEW, detail: 'No passage was left to read.', ready: false };
   const headline = READY_HEADLINE[task.kind] ?? "That's finished";
   return {
     headline: task.outcome ? `${headline} — ${n(produced)} ${noun}` : headline,

@@ -19,6 +19,7 @@ import { listCharacterNames } from '../../../src/main/services/ingestion/inferen
 import { listTasks, subscribeTaskUpdates } from '../../../src/main/services/tasks/taskRegistry';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
 import { narrateTask } from '../../../src/shared/tasks/taskNarration';
+import type { TaskRecord } from '../../../src/shared/types/app/task';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
 import { isTriage, madeUpBook, readPassage } from './passageReader';
@@ -56,6 +57,10 @@ test.each(AI_PROVIDERS)('%s reads a book once, and it is promoted into facts tha
   window.ask.mockClear();
   await ask(NOW, 'ingestion:runFunnel', '', { ...options, documentId: run?.documentId ?? '' });
   expect([standIn.questions, window.ask.mock.calls]).toEqual([[], []]);
+  expect(narrateTask(listTasks()[0] as TaskRecord, 0)).toMatchObject({
+    detail: 'No passage was left to read.',
+    ready: false,
+  });
   expect(await ask(NOW, 'documents:whoFor', { filePath: book })).toEqual({
     prior: { who: 'author', whoName: null },
     scannedName: 'Ada Quill',

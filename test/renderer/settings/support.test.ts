@@ -122,6 +122,26 @@ test('a run tells what still waits of it, and nothing once all is ruled on, what
   }
 });
 
+test('a reading that had nothing left to ask leaves the word to the one whose findings wait', async () => {
+  const salt = { documentId: 'salt', state: 'done', chunksFailed: 0 };
+  const { push, page, shows } = await openWith({
+    'ingestion:listRuns': () => [
+      run({ ...salt, id: 'd', candidatesCreated: 0, chunksSubmitted: 0 }),
+      run({ ...salt, id: 'c', state: 'cancelled' }),
+      run({ ...salt, candidatesCreated: 6, chunksSubmitted: 3 }),
+    ],
+    'ingestion:listCandidates': () => ({
+      ...{ rows: [], page: 0, selectable: 0, counts: { pending: 6 }, types: [], awaitingPromotion: 0 },
+      matching: 6,
+    }),
+  });
+  await shows('Your story bible is ready — 6 things to review');
+  const ended = { id: 'e', kind: 'ingest', state: 'done', title: 'Ingest salt.md', startedAt: AT, updatedAt: AT };
+  await push('task:update', { ...ended, coverage: { read: 0, sent: 0 } } as TaskRecord);
+  await shows('That finished, but nothing new came out of it');
+  expect(await page.getByRole('button', { name: 'Review them' }).count()).toBe(1);
+});
+
 test('a long log opens at its last line, and one that has gone meanwhile is not called empty', async () => {
   const lines = Array.from({ length: 20_000 }, (_, at) => `line ${at} ${'word '.repeat(at % 50)}`);
   let text: string | null = lines.join('\n');

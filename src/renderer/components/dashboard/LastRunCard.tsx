@@ -15,6 +15,20 @@ interface LastRun {
   waiting: number;
 }
 
+const hadNothingToAsk = ({ state, chunksSubmitted }: IngestionRun): boolean =>
+  state === 'done' && chunksSubmitted === 0;
+
+/**
+ * A reading that had nothing left to ask is no news, and must not hide what waits of an earlier one. But it shows that its
+ * text is read whole, so whatever broke off before it has nothing to tell either.
+ */
+function isNews(run: IngestionRun, at: number, newestFirst: readonly IngestionRun[]): boolean {
+  const isReadWhole = newestFirst
+    .slice(0, at)
+    .some((later) => hadNothingToAsk(later) && later.documentId === run.documentId);
+  return !hadNothingToAsk(run) && (run.state === 'done' || !isReadWhole);
+}
+
 /**
  * The last reading that has ended, if only with the application. Once the author has been through it, there is nothing
  * left to tell of it.
@@ -23,7 +37,8 @@ export const useLastRun = () =>
   useRequest(async (): Promise<LastRun | null> => {
     const [runs, tasks] = await Promise.all([taleweft.ingestion.listRuns(), taleweft.task.list()]);
     const underWay = new Set(tasks.flatMap(({ id, state }) => (state === 'running' ? id : [])));
-    const run = runs.find(({ id, kind, isAwaited }) => kind === 'ingest' && !isAwaited && !underWay.has(id));
+    const ended = runs.filter(({ id, kind, isAwaited }) => kind === 'ingest' && !isAwaited && !underWay.has(id));
+    const run = ended.find(isNews);
     if (!run) return null;
     const waiting = await countWaiting(run).catch(() => run.candidatesCreated);
     const isSettled = run.state === 'done' && !run.chunksFailed && waiting === 0;
@@ -97,10 +112,11 @@ export function LastRunCard({ last }: { last: LastRun }) {
 
   useEffect(
     () =>
-      taleweft.on('task:update', ({ id, kind, state }) => {
-        if (kind === 'ingest' && (state !== 'running' || id === run.id)) setIsOutdated(true);
+      taleweft.on('task:update', ({ id, kind, state, coverage }) => {
+        const isNoNews = state === 'running' ? id !== run.id : isDone && coverage?.sent === 0;
+        if (kind === 'ingest' && !isNoNews) setIsOutdated(true);
       }),
-    [run.id],
+    [run.id, isDone],
   );
 
   // A reading that has ended since has a card of its own, and so has this one where its answers are being fetched. To
