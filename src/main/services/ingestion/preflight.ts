@@ -160,9 +160,8 @@ const gradedAgainst = ({ book, identity }: PreflightInput): IngestPreflight['boo
     ? { title: identity.book.title, source: identity.source, concern: identity.concern, note: identity.note }
     : { title: book.title, source: 'bible-title', concern: null, note: null };
 
-/** Throws only for a file that is no manuscript or can't be read. It waits, so the caller pins it to its series. */
-export async function computeIngestPreflight(input: PreflightInput): Promise<IngestPreflight> {
-  const { filePath, text = '', title, book, force = false } = input;
+/** The text as the run will cut and sort it. */
+async function sortSource({ filePath, text = '', book, force = false }: PreflightInput) {
   const { content, contentHash } = filePath ? prepareSourceFile(filePath) : prepareSourceContent(text, 'markdown');
   const documentId = getDocumentByHash(contentHash)?.id;
   await letOthersWork();
@@ -170,18 +169,42 @@ export async function computeIngestPreflight(input: PreflightInput): Promise<Ing
   // A document that has no chunks yet is cut by the run, like a new one.
   const chunks: TriagedChunk[] = stored.length > 0 ? stored : withKnownLabels(chunkDocument(content));
   const triage = await planTriage(chunks, { book, force });
+  return { contentHash, documentId, isCut: stored.length > 0, chunks, triage };
+}
 
+/** Null for a source that was never sorted. */
+function planReading(
+  { documentId, isCut, chunks }: Awaited<ReturnType<typeof sortSource>>,
+  options: Parameters<typeof planExtraction>[1],
+): ReadingCounts | null {
+  if (chunks.every(({ triageStage }) => triageStage === '')) return null;
+  return documentId && isCut ? planExtraction(documentId, options) : planNewText(chunks);
+}
+
+/**
+ * No more of the sheet than the question about the cost names. What a model would be told of a long series takes half a
+ * second to put together, and has no say in how much of a new text is asked.
+ */
+export async function countRequests(input: PreflightInput) {
+  const { book, force, run } = input;
+  const source = await sortSource(input);
+  const priorKey = source.isCut ? priorKeyOf(book, await buildReadingSteer()) : '';
+  const extraction = planReading(source, { priorKey, force, readerModels: readerModelsOf(resolveReader(run).tiers) });
+  const { contentHash, chunks, triage } = source;
+  return { contentHash, chunks: chunks.length, ...triageCounts(triage), ...extractionCounts(extraction) };
+}
+
+/** Throws only for a file that is no manuscript or can't be read. It waits, so the caller pins it to its series. */
+export async function computeIngestPreflight(input: PreflightInput): Promise<IngestPreflight> {
+  const { filePath, title, book, force = false } = input;
+  const source = await sortSource(input);
+  const { contentHash, documentId, chunks, triage } = source;
   const steer = await buildReadingSteer();
   const priorKey = priorKeyOf(book, steer);
   const reader = resolveReader(input.run);
   const { provider, chosen, tiers } = reader;
   const readerModels = readerModelsOf(tiers);
-  const isSorted = chunks.some(({ triageStage }) => triageStage !== '');
-  const planReading = () =>
-    documentId && stored.length > 0
-      ? planExtraction(documentId, { priorKey, force, readerModels })
-      : planNewText(chunks);
-  const extraction = isSorted ? planReading() : null;
+  const extraction = planReading(source, { priorKey, force, readerModels });
 
   const sheet = {
     provider: chosen ? provider : null,

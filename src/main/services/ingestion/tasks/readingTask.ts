@@ -14,7 +14,7 @@ import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookIdentity } from '../bookIdentity';
 import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
 import { fetchLateAnswers } from '../lateAnswers';
-import { computeIngestPreflight, ingestSpendAmount } from '../preflight';
+import { computeIngestPreflight, countRequests, ingestSpendAmount } from '../preflight';
 import { recordedIngestRun } from '../reading/funnel';
 import { readerModelsOf } from '../reuse';
 import { storedTextSource } from '../storedTexts';
@@ -45,12 +45,6 @@ const labelOf = (source: Source): string => ('title' in source ? source.title : 
 const choiceOfRun = (asked?: Partial<RunProviderRequest> | null): RunProviderRequest | undefined =>
   isAiProvider(asked?.provider) ? { provider: asked.provider, tiers: asked.tiers } : undefined;
 
-async function priceSource(source: Source, force?: boolean, run?: RunProviderRequest) {
-  const identity = resolveBookIdentity();
-  const { book } = identity;
-  return { book, sheet: await computeIngestPreflight({ ...source, book, identity, force, run }) };
-}
-
 /** It waits, so the caller pins it to its series. */
 export async function priceReading(
   filePath: string,
@@ -60,14 +54,17 @@ export async function priceReading(
 ): Promise<IngestPreflight> {
   const source = sourceOf(filePath, documentId);
   if ('why' in source) throw new Error(source.why);
-  return (await priceSource(source, force, choiceOfRun(run))).sheet;
+  const identity = resolveBookIdentity();
+  return computeIngestPreflight({ ...source, book: identity.book, identity, force, run: choiceOfRun(run) });
 }
 
-function spendOf(sheet: IngestPreflight, label: string): SpendWork {
-  const { chunks, triageReused } = sheet;
+type Counted = Awaited<ReturnType<typeof countRequests>>;
+
+function spendOf(counted: Counted, label: string): SpendWork {
+  const { chunks, triageReused } = counted;
   const sorted = triageReused > 0 ? `, ${triageReused} of which it has already sorted and will not pay for again` : '';
   const note = `${label} is ${chunks} ${chunks === 1 ? 'chunk' : 'chunks'} of text${sorted}.`;
-  return spendFor(READING_LANE, { amount: ingestSpendAmount(sheet), note });
+  return spendFor(READING_LANE, { amount: ingestSpendAmount(counted), note });
 }
 
 type SourceKind = 'file' | 'stored text' | 'generation';
@@ -105,23 +102,26 @@ async function startReading(
   options: ReadingOptions,
 ): Promise<Reading> {
   await fetchLateAnswers(context);
-  const priced = await context.pinned(() => priceSource(source, options.force, choiceOfRun(options)));
-  const key = await context.pinned(() => textKey(priced.sheet.readHistory.contentHash));
+  const { key, ...asked } = await context.pinned(async () => {
+    const { book } = resolveBookIdentity();
+    const counted = await countRequests({ ...source, book, force: options.force, run: choiceOfRun(options) });
+    return { key: textKey(counted.contentHash), book, counted };
+  });
   return (
-    oneAtATime(key, () => authoriseAndRead(context, { kind, source, ...priced }, options)) ??
+    oneAtATime(key, () => authoriseAndRead(context, { kind, source, ...asked }, options)) ??
     refuse(kind, `${labelOf(source)} is being read already. Wait for that reading to end, or cancel it.`)
   );
 }
 
 async function authoriseAndRead(
   { asks, pinned }: RunContext,
-  { kind, source, book, sheet }: { kind: SourceKind; source: Source; book: BookContext; sheet: IngestPreflight },
+  { kind, source, book, counted }: { kind: SourceKind; source: Source; book: BookContext; counted: Counted },
   options: ReadingOptions,
 ): Promise<Reading> {
   const { force, who, hand = '', materialKind = '' } = options;
   const label = labelOf(source);
   const run = choiceOfRun(options);
-  const authorisation = await authoriseRun({ book, run, spend: spendOf(sheet, label) }, asks);
+  const authorisation = await authoriseRun({ book, run, spend: spendOf(counted, label) }, asks);
   if (!authorisation.ok) return { cancelled: true };
 
   const { provider, tiers } = authorisation;
