@@ -1,23 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { copyFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { secretStoreOf } from '../../desktop';
 import { inTransaction } from '../../src/main/db/database';
 import { insertCandidate } from '../../src/main/db/queries/ingestion/candidates';
-import { getHandlerContext } from '../../src/main/ipc-handlers/frame';
-import { withNeutralProviderEnv } from '../../src/main/runs/kit/gateEnvNeutral';
-import { type StandIn, withStandIn } from '../../src/main/runs/kit/standIn';
-import { setIngestProvider, setModelTiers } from '../../src/main/services/ai/apiKey';
-import { setInstallation } from '../../src/main/services/app/installation';
+import type { StandIn } from '../../src/main/runs/kit/standIn';
 import { UNFILTERED } from '../../src/shared/types/ingestion/candidate';
-import { ask, openHandlerContext } from '../../test/main/ipc-handlers/handlerContext';
-import { madeUpBook, readPassage } from '../../test/main/ipc-handlers/passageReader';
+import { ask } from '../../test/main/ipc-handlers/handlerContext';
 import { showAmount, within } from '../kit/figures';
-import { longSeries } from '../kit/longSeries';
+import { makeNovel, NOW, withLocalReader } from '../kit/localReader';
 import { showLongWork } from '../kit/timing';
 
-/** Beyond every switch: the request goes to the open series. */
-const NOW = 99;
 const QUEUE = 100_000;
 const ONE_ACT = 'it is one act, on all candidates or none';
 
@@ -63,32 +55,14 @@ async function reviewLongQueue(): Promise<void> {
 }
 
 /** A novel through the channels, into a new series and into a long one, with a local model that answers at once. */
-export async function measure(): Promise<void> {
-  const main = await openHandlerContext();
-  const { folder } = main;
-  setInstallation({ userDataFolder: folder, isPackaged: false, secrets: secretStoreOf(null) });
-  Object.assign(getHandlerContext().window, { ask: async () => 1 });
-  const novel = join(folder, 'novel.md');
-  writeFileSync(novel, madeUpBook({ chapters: 50, peopleAChapter: 100, wordsAParagraph: 30 }));
-  setModelTiers('ollama', { triage: 'qwen2.5:3b', extraction: 'qwen2.5:7b', escalation: 'qwen3:8b' });
-  setIngestProvider('ollama');
-  const localModels = Object.fromEntries(
-    ['qwen2.5:3b', 'qwen2.5:7b', 'qwen3:8b'].map((model) => [model, { context: 131_072 }]),
-  );
-  // A model's answer comes over the network, so the main loop turns before each.
-  const script = { answer: readPassage, localModels, fault: () => ({ delayMs: 1 }) };
-
-  await withNeutralProviderEnv([], () =>
-    withStandIn(script, async (standIn) => {
-      const long = await ask(NOW, 'series:create', { name: 'Long' });
-      await ask(NOW, 'series:create', { name: 'New' });
-      // The first request of a reading loads the providers' clients.
-      await showLongWork('loading the readers', () => ask(NOW, 'ingestion:consolidate'));
-      await readAndPromote('a new series', novel, standIn);
-      copyFileSync(longSeries(), long.dbPath);
-      await ask(NOW, 'series:switch', long.id);
-      await readAndPromote('ten books', novel, standIn);
-      await reviewLongQueue();
-    }),
-  ).finally(main.close);
-}
+export const measure = (): Promise<void> =>
+  withLocalReader(async ({ folder, standIn, openLongSeries }) => {
+    const novel = join(folder, 'novel.md');
+    writeFileSync(novel, makeNovel());
+    // The first request of a reading loads the providers' clients.
+    await showLongWork('loading the readers', () => ask(NOW, 'ingestion:consolidate'));
+    await readAndPromote('a new series', novel, standIn);
+    await openLongSeries();
+    await readAndPromote('ten books', novel, standIn);
+    await reviewLongQueue();
+  });
