@@ -8,7 +8,7 @@ import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
 import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
-import { currentName, latestName } from '../promotion/currentNames';
+import { currentName, latestName, nameReader, underCurrentNames } from '../promotion/currentNames';
 import { storedRowOf } from '../promotion/enrichment';
 
 /**
@@ -26,7 +26,7 @@ export function* namesBefore(documentId: string | null): Steps<ChangedNames> {
 }
 
 /** Of these, the names that the author has changed in the bible too. */
-export function changedInBible(names: ChangedNames): ChangedNames {
+function changedInBible(names: ChangedNames): ChangedNames {
   if (names.size === 0) return names;
   const renamed = MERGE_SUBJECT_KINDS.flatMap((kind) =>
     listMergeCanonicals(kind).map(({ losingRef }) => ({
@@ -43,7 +43,7 @@ export function changedInBible(names: ChangedNames): ChangedNames {
  * With those that only the text has changed, as long as nobody in the bible bears the new name: until the author has said
  * who that is, the draft is taken at its word.
  */
-export function withOpenNames(names: ChangedNames, inBible: ChangedNames): ChangedNames {
+function withOpenNames(names: ChangedNames, inBible: ChangedNames): ChangedNames {
   if (names.size === inBible.size) return inBible;
   const borne = new Set(MERGE_SUBJECT_KINDS.flatMap(listSubjectNames).flatMap(skeletonWords));
   return new Map([...names].filter(([now]) => inBible.has(now) || !borne.has(now.toLowerCase())));
@@ -58,10 +58,35 @@ export async function readNamesInBible(
   return (documentId) => known.get(documentId) ?? new Map();
 }
 
-export const payloadUnder = (names: ChangedNames, payload: ExtractedItem['payload']): ExtractedItem['payload'] =>
+const payloadUnder = (names: ChangedNames, payload: ExtractedItem['payload']): ExtractedItem['payload'] =>
   names.size === 0
     ? payload
     : JSON.parse(JSON.stringify(payload), (_, value) => (typeof value === 'string' ? underNames(names, value) : value));
+
+export type Named = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
+
+/** What a text calls everybody, beside its oldest draft and the bible of today. */
+export function* openDraftNames(documentId: string | null) {
+  const names = yield* namesBefore(documentId);
+  const inBible = changedInBible(names);
+  const withOpen = withOpenNames(names, inBible);
+  const nameNow = nameReader(inBible);
+  const toldNow = (one: Named): Named => underCurrentNames(one, nameNow);
+  const titleUnder = (called: ChangedNames, one: Named): string => underNames(called, toldNow(one).title);
+  return {
+    names,
+    inBible,
+    toldNow,
+    titleUnder,
+    payloadOf: (called: ChangedNames, one: Named) => payloadUnder(called, toldNow(one).payload),
+    /** Everybody is called as in the oldest draft, but for who asks for a name of their own. */
+    namesFor(found: Named): ChangedNames {
+      const isNamed = titleUnder(withOpen, found) !== titleUnder(inBible, found);
+      return isNamed && isOneOf(MERGE_SUBJECT_KINDS, found.candidateType) ? inBible : withOpen;
+    },
+  };
+}
+export type DraftNames = ReturnType<typeof openDraftNames> extends Steps<infer Names> ? Names : never;
 
 /** For whoever has a new name in the text, and still the old one in the bible. */
 export function sayFormerName({ candidateType: kind, title }: ExtractedItem, names: ChangedNames): string {

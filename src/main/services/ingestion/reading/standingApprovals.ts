@@ -1,0 +1,131 @@
+import type { Steps } from '../../../../shared/common/steps';
+import { spellingForm } from '../../../../shared/identity/names';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
+import { listCitedCandidates } from '../../../db/queries/facts/factEvidence';
+import { UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
+import type { ChangedNames } from '../chapters/changedNames';
+import { findOtherDrafts } from '../chapters/revisions';
+import { type Approved, findNewQuotations, findSettledFields, isSaidIn, type Told } from './approvedBefore';
+import type { DraftNames } from './earlierNames';
+import { type EarlierTexts, openEarlierTexts } from './earlierTexts';
+import { isSamePayload } from './itemMerge';
+
+export interface Ruling extends Pick<IngestionCandidate, 'status' | 'promotedAt'> {
+  /** Those of earlier drafts that wait for their promotion and say the same: they would only be promoted twice. */
+  replaces?: string[];
+}
+
+/** The last one first. */
+type Approvals = readonly [IngestionCandidate, ...IngestionCandidate[]];
+
+const HELD: Ruling = { status: 'superseded', promotedAt: null };
+
+export const withReason = <Found extends ExtractedItem>(found: Found, reason: string): Found => ({
+  ...found,
+  rationale: [found.rationale, reason].filter(Boolean).join(' '),
+});
+
+function withoutFields<Said extends Pick<Told, 'payload' | 'fields'>>(said: Said, settled: Set<string>): Said {
+  const isOpen = (field: string): boolean => !settled.has(field);
+  const payload = Object.fromEntries(Object.entries(said.payload).filter(([field]) => isOpen(field)));
+  return { ...said, payload, fields: (said.fields ?? []).filter(({ field }) => isOpen(field)) };
+}
+
+/**
+ * Tells whether facts that cite this text, or a draft before it, would gain by what it says now. Those that a later book has
+ * taken over stay with that, or each reading would take them back. A list has no fact, and nor has what she has deleted.
+ */
+function openProofs(documentId: string | null, texts: EarlierTexts) {
+  let cited: ReturnType<typeof listCitedCandidates> | undefined;
+  const readBefore = documentId ? [documentId, ...listEarlierDrafts(documentId)] : [];
+  const isHere = (entry: FieldProvenanceEntry): boolean => texts.hold(documentId, entry);
+  return ({ fields, payload }: Told, unseen: readonly unknown[], approved: readonly IngestionCandidate[]): boolean => {
+    cited ??= listCitedCandidates();
+    const quoted = approved
+      .filter((one) => cited?.has(one.id) && readBefore.includes(one.documentId ?? ''))
+      .flatMap(({ fieldProvenance }) => fieldProvenance);
+    const isProved = ({ field }: FieldProvenanceEntry): boolean =>
+      quoted.some((entry) => entry.field === field && isHere(entry));
+    const ofFacts = quoted.length > 0 ? fields.filter(({ field }) => !Array.isArray(payload[field])) : [];
+    return ofFacts.some((entry) => isHere(entry) && (unseen.includes(entry) || !isProved(entry)));
+  };
+}
+
+/** Tells how far a finding is settled by what the author has approved of the same subject, and by the words that prove it. */
+export function openStandingApprovals(
+  documentId: string | null,
+  { names, inBible, toldNow, titleUnder, payloadOf }: DraftNames,
+) {
+  const texts = openEarlierTexts(names);
+  const provesAnew = openProofs(documentId, texts);
+
+  let drafts: (string | null)[] | undefined;
+  /** In another book, somebody of whom the same is said may only share the name. */
+  function* ofThisBook<One extends Pick<Told, 'documentId'>>(approved: readonly One[]): Steps<One[]> {
+    drafts ??= [documentId, ...(yield* findOtherDrafts(documentId ?? ''))];
+    return approved.filter((one) => drafts?.includes(one.documentId));
+  }
+
+  function asApproved(called: ChangedNames, one: IngestionCandidate): Approved {
+    const { fieldProvenance: fields } = one;
+    const corrections = fields.flatMap(({ field, correctedFrom }) =>
+      correctedFrom === undefined ? [] : [[field, correctedFrom]],
+    );
+    const before = payloadOf(called, { ...one, payload: { ...one.payload, ...Object.fromEntries(corrections) } });
+    const corrected = Object.fromEntries(corrections.map(([field]) => [field, before[field as string]]));
+    return { documentId: one.documentId, fields, payload: payloadOf(called, one), corrected };
+  }
+
+  /** It is promoted once more where that brings the bible something. */
+  function* renewApproval(item: ExtractedItem, approved: Approvals, provesMore: boolean): Steps<Ruling> {
+    // The bible's own sentences still have the old name, and are written anew with the next promotion.
+    const isWritten =
+      inBible.size === 0 ||
+      isSaidIn(
+        approved.map((one) => toldNow(one).payload),
+        toldNow(item).payload,
+      );
+    // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
+    const isComplete = isWritten && !provesMore;
+    const [{ status, promotedAt }] = approved;
+    const waiting = approved.filter(
+      (one) => one.promotedAt === null && one.documentId !== documentId && isSamePayload(one.payload, item.payload),
+    );
+    const replaces = waiting.length > 0 ? (yield* ofThisBook(waiting)).map(({ id }) => id) : [];
+    return { status, promotedAt: isComplete ? promotedAt : null, replaces };
+  }
+
+  /** `called` are the names under which the finding and what she has approved are of one subject. */
+  return function* <Found extends ExtractedItem>(
+    found: Found,
+    approved: Approvals,
+    called: ChangedNames,
+  ): Steps<{ item: Found; ruling: Ruling | null }> {
+    yield* texts.read([documentId]);
+    const isStillSaid = ({ fieldProvenance }: IngestionCandidate): boolean =>
+      fieldProvenance.some((entry) => texts.hold(documentId, entry));
+    yield* texts.read(approved.filter(isStillSaid).map((one) => one.documentId));
+
+    const before = approved.map((one) => asApproved(called, one));
+    const told = { documentId, payload: payloadOf(called, found), fields: found.fields ?? [] };
+    const settled = findSettledFields(told, before, texts);
+    const item = withoutFields(found, settled);
+    const left = withoutFields(told, settled);
+    const newQuotations = findNewQuotations(left, before, texts);
+    const isSaidBy = (some: readonly Approved[]): boolean =>
+      isSaidIn(
+        some.map(({ payload }) => payload),
+        left.payload,
+      );
+    const isApproved = isSaidBy(before) && (newQuotations.length === 0 || isSaidBy(yield* ofThisBook(before)));
+    if (!isApproved) return { item, ruling: null };
+
+    const dependsOnName =
+      spellingForm(titleUnder(called, found)) !== spellingForm(titleUnder(inBible, found)) ||
+      !isSamePayload(payloadOf(called, item), payloadOf(inBible, item));
+    if (dependsOnName) return { item: withReason(item, UNTIL_NAMED), ruling: HELD };
+    return { item, ruling: yield* renewApproval(item, approved, provesAnew(left, newQuotations, approved)) };
+  };
+}
