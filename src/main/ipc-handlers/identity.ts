@@ -64,7 +64,7 @@ export function registerIdentityChannels(): void {
   handleSeriesWrite('identity:rollbackRun', ({ runId, losingRef }) => {
     // Without a run, every decision that was ever made would be undone.
     if (!runId) throw new Error('Nothing was undone: no decision was named.');
-    return answerOf(notedWrite('undo', () => undoIdentityRun(runId, losingRef)));
+    return answerOf(undoIdentityRun(runId, losingRef));
   });
 
   handle('identity:nameNow', nameNow);

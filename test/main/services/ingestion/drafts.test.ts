@@ -330,17 +330,20 @@ test('what she has approved of two passages that differ is not asked again becau
 
 /** A draft that calls the keeper by this name, and all that a reading finds where the lanterns are counted. */
 async function readCount(name: string, lastNumber = 'III', lastChapter = 'Mill') {
+  const [firstName = ''] = name.split(' ');
   const extractor = scriptedExtractor(({ text }) => {
     const [quote] = /Behind the Storm \w+ counted lantern 7 1 times/.exec(text) ?? [];
     if (!quote) return [];
     return [
       item('character', name, { name, occupation: 'keeper' }, [revealed('occupation', quote)]),
-      item('character', 'Ivo', { name: 'Ivo', build: 'tall' }, [revealed('build', quote)]),
-      item('scene', 'The count', { participants: [name], synopsis: `${name} counts.` }, [revealed('synopsis', quote)]),
+      item('character', 'Ivo', { name: 'Ivo', build: 'tall as any Venn' }, [revealed('build', quote)]),
+      item('scene', 'The count', { participants: [firstName], synopsis: `${firstName} counts.` }, [
+        revealed('synopsis', quote),
+      ]),
     ];
   });
   const text = novel('Storm', 'Tower', lastChapter)
-    .replace(/they (?=counted lantern \d )/g, `${name} `)
+    .replace(/they (?=counted lantern \d )/g, `${firstName} `)
     .replace('III.', `${lastNumber}.`);
   await runIngestionFunnel(
     { text, book: { title: 'Salt', logline: '' } },
@@ -380,30 +383,37 @@ test.each([
   expect(fact?.evidence.map(({ quote }) => quote)).toEqual(['Behind the Storm Nora counted lantern 7 1 times']);
 });
 
-test('whoever has a new name in a draft is a question again once the rename that answered it is undone', async () => {
-  const waiting = () => listCandidatesByStatus('pending').map(({ id, title }) => ({ id, title }));
-  await readCount('Mara');
-  updateCandidateStatusBulk(
-    waiting().map(({ id }) => id),
-    'approved',
-  );
-  await runPromotion(graph);
-  await readCount('Nora');
-  const asked = waiting();
-  const { runId } = renameSubject('character', 'Mara', 'Nora');
-  await settleWaiting();
-  expect(waiting()).toEqual([]);
-  undoIdentityRun(runId);
-  await settleWaiting();
-  expect(waiting()).toEqual(asked);
-  updateCandidateStatusBulk(
-    asked.map(({ id }) => id),
-    'approved',
-  );
-  await runPromotion(graph);
-  await settleHeld();
-  expect(waiting()).toMatchObject([{ title: 'The count' }]);
-});
+test.each([
+  ['Mara', 'Nora'],
+  ['Mara Venn', 'Nora Venn'],
+])(
+  '%s, who is %s in a draft, is a question again once the rename that answered it is undone',
+  async (name, newName) => {
+    const waiting = () => listCandidatesByStatus('pending').map(({ id, title }) => ({ id, title }));
+    await readCount(name);
+    updateCandidateStatusBulk(
+      waiting().map(({ id }) => id),
+      'approved',
+    );
+    await runPromotion(graph);
+    await readCount(newName);
+    const asked = waiting();
+    const { runId } = renameSubject('character', name, newName);
+    await settleWaiting();
+    expect(waiting()).toEqual([]);
+    await undoIdentityRun(runId);
+    expect(waiting().map(({ title }) => title)).toEqual([newName, 'The count']);
+    await settleWaiting();
+    expect(waiting()).toEqual(asked);
+    updateCandidateStatusBulk(
+      asked.map(({ id }) => id),
+      'approved',
+    );
+    await runPromotion(graph);
+    await settleHeld();
+    expect(waiting()).toMatchObject([{ title: 'The count' }]);
+  },
+);
 
 test('what tells of somebody with a new name comes up again once she has made somebody new of them', async () => {
   const waiting = () => listCandidatesByStatus('pending');

@@ -2,6 +2,7 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { asText } from '../../../../shared/common/unknownValues';
 import { branchesOf, findNames } from '../../../../shared/disclosure/namesInText';
+import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { MergeSubjectKind, RollbackResult } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
@@ -16,11 +17,13 @@ import {
   settleCandidate,
   UNTIL_NAMED,
 } from '../../../db/queries/ingestion/candidates';
+import { notedWrite } from '../../history/notedWrites';
 import { rollbackMerges } from '../../identity/identityMerge';
+import { finishInSlices } from '../../tasks/inSlices';
 import { planThenWrite } from '../../tasks/readInSlices';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { storedRowOf } from '../promotion/enrichment';
-import { namesBefore } from './earlierNames';
+import { namesBefore, openDraftNames } from './earlierNames';
 import { openEarlierRulings } from './earlierRulings';
 
 function bearsOneOf(names: ChangedNames, { title, payload, fieldProvenance }: IngestionCandidate): boolean {
@@ -76,20 +79,28 @@ export const settleWaiting = (): Promise<void> => settle(listDocumentsWaiting);
 /** Once she has made somebody new of a name, what was held back until then comes up for review. */
 export const settleHeld = (): Promise<void> => settle(() => []);
 
+/** The name, and those of its words by which a draft calls somebody whom the bible doesn't call so any more. */
+function listUnborne(name: string, documentId: string): string[] {
+  const { names, inBible } = finishAtOnce(openDraftNames(documentId));
+  const words = skeletonWords(name);
+  return [name, ...[...names.keys()].filter((word) => !inBible.has(word) && words.includes(word.toLowerCase()))];
+}
+
+const listTextsNaming = (kind: MergeSubjectKind, name: string): Set<string> =>
+  new Set(listDecided(kind, name).flatMap(({ documentId }) => documentId ?? []));
+
 /** What no fact quotes was settled by the name alone, in the texts that have it. */
 function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
   if (storedRowOf(kind, name)) return;
   const cited = listCitedCandidates();
-  const texts = new Set(listDecided(kind, name).flatMap(({ documentId }) => documentId ?? []));
-  const sought = branchesOf([name]);
-  function isNamedIn({ title, payload }: IngestionCandidate): boolean {
-    const told = [title, ...Object.values(payload).flat().map(asText)].join('\n');
-    return finishAtOnce(findNames(told, sought)).size > 0;
-  }
-  for (const one of [...texts].flatMap(listCandidatesByDocument)) {
-    const { id, status, rationale } = one;
-    if (status !== 'approved' || cited.has(id) || !isNamedIn(one)) continue;
-    settleCandidate(id, { status: 'pending', promotedAt: null, rationale });
+  for (const text of listTextsNaming(kind, name)) {
+    const sought = branchesOf(listUnborne(name, text));
+    for (const { id, status, rationale, title, payload } of listCandidatesByDocument(text)) {
+      if (status !== 'approved' || cited.has(id)) continue;
+      const told = [title, ...Object.values(payload).flat().map(asText)].join('\n');
+      if (finishAtOnce(findNames(told, sought)).size > 0)
+        settleCandidate(id, { status: 'pending', promotedAt: null, rationale });
+    }
   }
 }
 
@@ -97,11 +108,17 @@ function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
  * Where a rename is undone, nobody bears the name that had settled what a draft tells of them, and who that is becomes a
  * question again. `settleWaiting` has to follow.
  */
-export function undoIdentityRun(runId: string, losingRef?: string | null): RollbackResult {
+export async function undoIdentityRun(runId: string, losingRef?: string | null): Promise<RollbackResult> {
   const merges = listLedgerEntries(runId, losingRef).filter(({ verdict }) => verdict === 'merge');
-  const result = rollbackMerges(runId, losingRef);
-  for (const { subjectKind, canonicalRef } of merges) reopenUnnamed(subjectKind, canonicalRef);
-  return result;
+  // Each two drafts are compared once, which would take too long within the act.
+  for (const { subjectKind, canonicalRef } of merges) {
+    for (const text of listTextsNaming(subjectKind, canonicalRef)) await finishInSlices(namesBefore(text));
+  }
+  return notedWrite('undo', () => {
+    const result = rollbackMerges(runId, losingRef);
+    for (const { subjectKind, canonicalRef } of merges) reopenUnnamed(subjectKind, canonicalRef);
+    return result;
+  });
 }
 
 /** To be judged anew with the new answers of a text. Where this says so, `settleWaiting` has to follow. */
