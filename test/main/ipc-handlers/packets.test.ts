@@ -81,6 +81,43 @@ test('a reading that was left goes on where it stopped, and counts as a repeat o
   );
 });
 
+test('whoever is in several packets waits once when the last one is answered, but for what she has touched', async () => {
+  const { documentId, packets } = await ask(1, 'packet:prepare', file, 'author', MODEL, 4000);
+  const quoteIn = (label = '') => [{ field: 'role', origin: 'revealed', confidence: 'high', quote: label }];
+  const paste = (at: number) => {
+    const [label = ''] = packets[at]?.labels ?? [];
+    const mara = { ...finding('Mara'), payload: { name: 'Mara', role: `from ${label}` }, fields: quoteIn(label) };
+    const items = [mara, { ...finding('Tobin'), fields: quoteIn(label) }];
+    return ask(
+      1,
+      'packet:accept',
+      documentId,
+      at + 1,
+      JSON.stringify({ [label]: { items } }),
+      SOURCE,
+      MODEL,
+      4000,
+      true,
+    );
+  };
+  const waiting = (name: string) =>
+    listAllCandidates().filter(({ title, status }) => title === name && status === 'pending');
+  const last = packets.length - 1;
+  expect(last).toBeGreaterThan(1);
+  for (let at = 0; at < last; at += 1) await paste(at);
+  const [tobin] = waiting('Tobin');
+  await ask(1, 'ingestion:updateCandidate', tobin?.id ?? '', { payload: { name: 'Tobin', role: 'smith' } });
+  expect(await paste(last)).toMatchObject({ candidatesCreated: 2 });
+
+  const [mara, ...others] = waiting('Mara');
+  expect(others).toEqual([]);
+  expect(mara?.payload.role).toBe('from P1');
+  expect(mara?.rationale).toContain(`Merged from ${packets.length} chunks.`);
+  expect(waiting('Tobin').map(({ payload }) => payload.role)).toEqual(['smith', undefined]);
+  await paste(0);
+  expect(waiting('Mara')).toHaveLength(1);
+});
+
 test("another book's answer is stored only once she has said that it belongs here", async () => {
   const { documentId } = await ask(0, 'packet:prepare', file, 'author', MODEL);
   const fields = [{ field: 'name', origin: 'revealed', confidence: 'high', quote: 'Marlow sat cross-legged' }];

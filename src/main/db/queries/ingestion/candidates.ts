@@ -129,21 +129,27 @@ export function deleteCandidatesByStatus(status: CandidateStatus, atMost = Numbe
   return deleteWhere(inArray(sql`rowid`, chosen.limit(atMost)));
 }
 
+export const deleteCandidates = (ids: readonly string[]): number => deleteWhere(isAmong(ids));
+
 export const deleteCandidatesByDocument = (documentId: string): number =>
   deleteWhere(eq(candidates.documentId, documentId));
 
 /** A merged candidate also holds what was found in other chunks. It stays for those, and moves to the first of them. */
 function withdrawFromChunks(chosen: SQL | undefined, chunkIds: readonly string[]): number {
   const withdrawn = new Set(chunkIds);
-  const { id, fieldProvenance } = candidates;
+  const { id, fieldProvenance, updatedAt } = candidates;
   return inTransaction(() => {
     const gone: string[] = [];
-    for (const row of getDatabase().select({ id, fieldProvenance }).from(candidates).where(chosen).all()) {
+    for (const row of getDatabase().select({ id, fieldProvenance, updatedAt }).from(candidates).where(chosen).all()) {
       const rest = parseFieldProvenance(row.fieldProvenance).filter(
         ({ sourceChunkId }) => sourceChunkId && !withdrawn.has(sourceChunkId),
       );
       if (!rest[0]) gone.push(row.id);
-      else updateWhere(hasId(row.id), { sourceChunkId: rest[0].sourceChunkId, fieldProvenance: JSON.stringify(rest) });
+      else {
+        const moved = { sourceChunkId: rest[0].sourceChunkId, fieldProvenance: JSON.stringify(rest) };
+        // It is no change of hers.
+        updateWhere(hasId(row.id), { ...moved, updatedAt: row.updatedAt });
+      }
     }
     return deleteWhere(isAmong(gone));
   });
@@ -268,6 +274,9 @@ export function listDecided(candidateType: CandidateType, title: string): Ingest
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));
+
+export const countPendingOfRun = (runId: string): number =>
+  countRows(candidates, and(eq(candidates.runId, runId), isPending));
 
 export type CandidateTitle = Pick<IngestionCandidate, 'id' | 'candidateType' | 'title' | 'runId' | 'documentId'>;
 

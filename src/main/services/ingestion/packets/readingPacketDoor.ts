@@ -8,13 +8,13 @@ import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../../../.
 import type { ReadHistory } from '../../../../shared/types/ingestion/readHistory';
 import { inTransaction } from '../../../db/database';
 import { getDocument, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
-import { deletePendingCandidatesForModels } from '../../../db/queries/ingestion/candidates';
+import { countPendingOfRun, deletePendingCandidatesForModels } from '../../../db/queries/ingestion/candidates';
 import {
   hasPastedAnswer,
   listChunksByDocument,
   notePastedAnswers,
 } from '../../../db/queries/ingestion/ingestionChunks';
-import { finishRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
+import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
 import { probeModelContext } from '../../ai/ollama/ollamaContext';
 import { detectChapters } from '../chapters/chapterDetection';
@@ -27,6 +27,7 @@ import { takeOverWaiting } from '../reading/draftBefore';
 import { persistExtractions } from '../reading/extraction';
 import { reopenHeld, settleWaiting } from '../reading/settleWaiting';
 import { storedTextSource } from '../storedTexts';
+import { joinPackets } from './joinPackets';
 import {
   fixedTokensOf,
   isOfAnotherText,
@@ -36,7 +37,6 @@ import {
   packetBlocks,
   packetBudget,
   planPackets,
-  type ReadingPacket,
   readAnswer,
   renderPacket,
   tokensOfPassages,
@@ -147,8 +147,17 @@ export async function packetText(request: PacketRequest): Promise<string> {
   return renderPacket({ packet, packetCount: packets.length, documentTitle: document.title, passages, blocks });
 }
 
+type Plan = Awaited<ReturnType<typeof planWithPacket>>;
+
+/** Whether each packet has an answer by now, if only to a part of it. */
+function isLastAnswer({ packets, passages }: Plan, model: string, extractions: readonly ChunkExtraction[]): boolean {
+  const earlier = passages.filter((passage) => hasPastedAnswer(passage, model));
+  const answered = new Set([...earlier, ...extractions].map(({ id }) => id));
+  return packets.every(({ passageIds }) => passageIds.some((id) => answered.has(id)));
+}
+
 /** The model's earlier proposals go only together with the arrival of its new ones. */
-function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions: ChunkExtraction[]) {
+function recordReading(answer: PastedAnswer, plan: Plan, extractions: ChunkExtraction[]) {
   const { documentId, model, hand, materialKind, canonDefaultOff } = answer;
   const disposition = dispositionForHand(hand, canonDefaultOff);
   const opening = { kind: 'ingest', provider: PASTED_READ_PROVIDER, hand, materialKind, disposition, documentId };
@@ -161,8 +170,11 @@ function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions:
       takeOverWaiting(documentId);
       const replaced = deletePendingCandidatesForModels(answered, [model]);
       notePastedAnswers(answered, model);
-      const { merged: candidatesCreated } = persistExtractions(documentId, extractions, runId);
-      const chunks = packet.passageIds.length;
+      persistExtractions(documentId, extractions, runId);
+      const run = isLastAnswer(plan, model, extractions) && getRun(runId);
+      if (run) joinPackets(run, documentId, plan.passages);
+      const candidatesCreated = countPendingOfRun(runId);
+      const chunks = plan.packet.passageIds.length;
       setRunCounts(runId, { chunks, chunksSubmitted: answered.length, chunksFailed: 0, candidatesCreated });
       finishRun(runId, 'done');
       return { wasHeld, recorded: { runId, candidatesCreated, replaced } };
@@ -185,13 +197,14 @@ async function followFirstAnswer({ documentId, who, materialKind }: PastedAnswer
 export async function acceptPacketAnswer(answer: PastedAnswer): Promise<AcceptedPacket> {
   const model = answer.model.trim();
   if (!model) throw new Error('Name the model you used, so this read can be told apart from others.');
-  const { packet, passages } = await planWithPacket(answer);
+  const plan = await planWithPacket(answer);
+  const { packet, passages } = plan;
   const { extractions, report } = readAnswer(answer.pasted, packet);
   if (extractions.length === 0) return { report };
   const own = passages.filter(({ id }) => packet.passageIds.includes(id));
   if (!answer.isConfirmed && isOfAnotherText(extractions, own)) return { report, isDoubtful: true };
   const chapters = await followFirstAnswer(answer);
-  const { wasHeld, recorded } = recordReading({ ...answer, model }, packet, extractions);
+  const { wasHeld, recorded } = recordReading({ ...answer, model }, plan, extractions);
   if (wasHeld) await settleWaiting();
   return { report, chapters, ...recorded };
 }

@@ -133,10 +133,15 @@ export function nameConflicts(conflicts: readonly ValueConflict[]): string {
   return `${named.join('; ')}${more}.`;
 }
 
-function mergeRationale(base: string, memberCount: number, conflicts: readonly ValueConflict[]): string {
+/** A member may have been merged before. */
+const MERGED_BEFORE = /\s*Merged from \d+ chunks\./;
+
+function mergeRationale(base: string, chunkCount: number, conflicts: readonly ValueConflict[]): string {
   const warning =
     conflicts.length > 0 && `⚠️ Conflicting values across chunks — first assertion kept: ${nameConflicts(conflicts)}`;
-  return [base.trim(), `Merged from ${memberCount} chunks.`, warning].filter(Boolean).join(' ');
+  return [base.replace(MERGED_BEFORE, '').trim(), `Merged from ${chunkCount} chunks.`, warning]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** The first of equals. */
@@ -161,13 +166,14 @@ export function mergeItems(sourced: readonly SourcedItem[]) {
     totals.mergedCount += members.length - 1;
     totals.fieldsUnioned += fieldsUnioned;
     totals.valueConflicts += conflicts.length;
+    const chunkCount = Math.max(members.length, new Set(fields.map(({ sourceChunkId }) => sourceChunkId)).size);
     return {
       ...first,
       payload,
       fields,
       qualityGrade: bestGrade(members.map((item) => item.qualityGrade)),
       relevanceGrade: bestGrade(members.map((item) => item.relevanceGrade)),
-      rationale: mergeRationale(first.rationale, members.length, conflicts),
+      rationale: mergeRationale(first.rationale, chunkCount, conflicts),
     };
   }
 
