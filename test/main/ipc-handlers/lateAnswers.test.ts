@@ -69,7 +69,8 @@ test.each(['anthropic', 'google'] as const)(
     expect(await ask(NOW, 'ingestion:listRuns')).toMatchObject([{ state: 'running', isAwaited: true }]);
     expect(await ended()).toMatchObject({ state: 'done', outcome: { count: PEOPLE } });
     expect([(await candidates()).length, listSentBatches()]).toEqual([PEOPLE, []]);
-    expect(await ask(NOW, 'ingestion:listRuns')).toMatchObject([{ state: 'done' }]);
+    const modelsUsed = [TIERS[provider].triage, TIERS[provider].extraction];
+    expect(await ask(NOW, 'ingestion:listRuns')).toMatchObject([{ state: 'done', modelsUsed }]);
     expect(await read()).toMatchObject({ extraction: { chunksSubmitted: 0 } });
     expect(standIn.questions).toHaveLength(asked);
   },

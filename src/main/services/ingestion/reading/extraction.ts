@@ -21,7 +21,7 @@ import {
   clearBankedExtractions,
   setChunkExtractedPriorKey,
 } from '../../../db/queries/ingestion/ingestionChunks';
-import { recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
+import { getRun, recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkExtractor } from '../../lanes/extraction';
 import { planThenWrite } from '../../tasks/readInSlices';
@@ -261,9 +261,14 @@ async function replaceReading(
   return persisted;
 }
 
-/** A run that only replays calls no model. Its candidates would count as nobody's: reused by all, replaced by none. */
-function creditReplayedModels({ replayed, toAsk }: ExtractionPlan, { runId, readerModels = [] }: ExtractionOptions) {
+/**
+ * A run that only replays calls no model. Its candidates would count as nobody's: reused by all, replaced by none. One
+ * whose own answers arrived late knows whom it had asked.
+ */
+function creditReplayedModels({ replayed, toAsk }: ExtractionPlan, options: ExtractionOptions) {
+  const { runId, extractor, readerModels = [] } = options;
   if (!runId || replayed.length === 0 || toAsk.length > 0) return;
+  if (!extractor && getRun(runId)?.modelsUsed.length) return;
   for (const model of readerModels) recordModelUsed(runId, model);
 }
 
