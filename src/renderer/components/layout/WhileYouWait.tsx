@@ -5,7 +5,7 @@ import { EXPLAINERS, FALLBACK } from './taskExplainers';
 
 /** What a kind of task does, for an author who wonders while it runs. */
 export function WhileYouWait({ kind, onClose }: { kind: TaskKind; onClose(): void }) {
-  const { title, steps, duration } = EXPLAINERS[kind] ?? FALLBACK;
+  const { title, steps, duration, onClosing } = EXPLAINERS[kind] ?? FALLBACK;
   return (
     <Modal
       open
@@ -30,7 +30,9 @@ export function WhileYouWait({ kind, onClose }: { kind: TaskKind; onClose(): voi
       <p>
         You do not need to watch this. Work anywhere else in Taleweft and it will carry on — and it will tell you when
         it is ready for you.{' '}
-        <span className="text-muted">Leave Taleweft open while it runs: closing the app stops the job.</span>
+        <span className="text-muted">
+          {onClosing ?? 'Leave Taleweft open while it runs: closing the app stops the job.'}
+        </span>
       </p>
     </Modal>
   );

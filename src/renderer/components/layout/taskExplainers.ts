@@ -4,7 +4,12 @@ interface TaskExplainer {
   title: string;
   steps: { name: string; body: string }[];
   duration: string;
+  /** Where the job doesn't just stop. */
+  onClosing?: string;
 }
+
+const SERVICES_GO_ON =
+  'If you close the app, an AI on this computer stops. Claude and Gemini go on with what they were sent, and the answers are fetched when you next open this story.';
 
 export const FALLBACK: TaskExplainer = {
   title: "What's happening",
@@ -31,6 +36,7 @@ export const EXPLAINERS: Partial<Record<TaskKind, TaskExplainer>> = {
       },
     ],
     duration: 'A chapter takes minutes; a whole novel can take hours, depending on the AI you chose.',
+    onClosing: SERVICES_GO_ON,
   },
   promote: {
     title: 'Adding what you approved',
@@ -47,6 +53,7 @@ export const EXPLAINERS: Partial<Record<TaskKind, TaskExplainer>> = {
       { name: 'Bringing them together', body: 'What is clearly the same becomes one entry in your review.' },
     ],
     duration: 'This usually takes a few minutes.',
+    onClosing: SERVICES_GO_ON,
   },
   infer: {
     title: 'Working out what your story implies',
@@ -55,6 +62,7 @@ export const EXPLAINERS: Partial<Record<TaskKind, TaskExplainer>> = {
       { name: 'Reading between the lines', body: 'What follows from it is written down, marked as inferred.' },
     ],
     duration: 'This takes longer the more characters your story has.',
+    onClosing: SERVICES_GO_ON,
   },
   rescan: {
     title: 'Looking for a quote again',
