@@ -165,6 +165,19 @@ test.each([
   expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
 });
 
+test('of a batch that expired half-way, the answers that came are kept, and only the others are asked for', async () => {
+  setIngestProvider('anthropic');
+  await closeDuring(read, 2);
+  const expired = (standIn.batches[1]?.rows ?? []).filter((_, index) => index % 2 === 0);
+  for (const row of expired) Object.assign(row, { result: { type: 'expired' } });
+  await restart();
+  expect(await ended()).toMatchObject({ state: 'done', coverage: { failure: expect.stringContaining('expired') } });
+  const asked = standIn.questions.length;
+  await read();
+  expect(standIn.questions.length - asked).toBe(expired.length);
+  expect(new Set((await candidates()).map(({ title }) => title)).size).toBe(PEOPLE);
+});
+
 test('a batch that comes to nothing while she waits for it says how to go on', async () => {
   setIngestProvider('google');
   standIn.script.geminiEnding = 'EXPIRED';

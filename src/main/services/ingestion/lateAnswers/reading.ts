@@ -13,7 +13,7 @@ import { startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookContext } from '../bookIdentity';
 import { followText } from '../chapters/chapterSpineRun';
-import { putAside, runExtraction } from '../reading/extraction';
+import { mostFrequentFailure, putAside, runExtraction } from '../reading/extraction';
 import { conclude, recordEnd } from '../reading/funnel';
 import { readBanked } from '../reading/readingPlan';
 import { storeVerdict } from '../reading/triage';
@@ -46,19 +46,22 @@ function asInTime(answer: ChunkExtraction, { readerModels }: Reading, model: str
   return betterOf(answer, first?.awaitsSecondLook ? { ...first, awaitsSecondLook: undefined } : undefined);
 }
 
-async function takeAnswers(batch: SentBatch, progress: LaneProgress): Promise<void> {
+/** Answers what was read. Labels are only stored. */
+async function takeAnswers(batch: SentBatch, progress: LaneProgress): Promise<ChunkExtraction[]> {
   const { id, model } = batch;
   const purpose = batch.purpose as Sorting | Reading;
   // Who finds the row gone has been overtaken.
   const store = (job: () => void) => inTransaction(() => void (deleteSentBatch(id) && job()));
   if (purpose.lane === 'triage') {
     const answers = await fetchLate(batch, { label: 'triage', progress, narration }, READ_ANSWER);
-    return store(() => storeLabels(answers, purpose));
+    store(() => storeLabels(answers, purpose));
+    return [];
   }
   const answers = await fetchLate(batch, { label: 'extraction', progress, narration }, READ_EXTRACTION);
   store(() => {
     for (const answer of answers) putAside(asInTime(answer, purpose, model), purpose);
   });
+  return answers;
 }
 
 /** Ends a reading that the application was closed on, with the answers that were asked for. No more are. */
@@ -70,12 +73,15 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
   resumeRun(id);
   await recordEnd(id, async () => {
     progress.onProgress?.('harvest', `${batches.length} batch(es) that were sent earlier`);
-    const losses = await takeEach(batches, progress, (batch) => takeAnswers(batch, progress));
+    const answers: ChunkExtraction[] = [];
+    const losses = await takeEach(batches, progress, async (batch) => {
+      answers.push(...(await takeAnswers(batch, progress)));
+    });
     const [purpose] = purposesOf(batches, 'extraction');
     if (losses.length === batches.length) throw new Error([...losses, READ_THE_REST].join(' '));
     if (!purpose) throw new Error(ONLY_SORTED);
     const { priorKey, readerModels } = purpose;
-    const extraction = await runExtraction(documentId, {
+    const stored = await runExtraction(documentId, {
       ...progress,
       extractor: null,
       book,
@@ -84,6 +90,7 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
       runId: id,
       onRead: async () => void (await followText(documentId)),
     });
+    const extraction = { ...stored, failure: stored.chunksFailed > 0 ? mostFrequentFailure(answers) : undefined };
     if (extraction.chunksReplayed === 0) throw new Error(NOTHING_FINAL);
     conclude(extraction, { runId: id, onProgress: progress.onProgress });
     return { extraction };

@@ -272,7 +272,7 @@ function creditReplayedModels({ replayed, toAsk }: ExtractionPlan, options: Extr
   for (const model of readerModels) recordModelUsed(runId, model);
 }
 
-function mostFrequentFailure(all: readonly ChunkExtraction[]): string | undefined {
+export function mostFrequentFailure(all: readonly ChunkExtraction[]): string | undefined {
   const told = groupBy(
     all.filter(({ failed, failure }) => failed && failure),
     ({ failure }) => failure,

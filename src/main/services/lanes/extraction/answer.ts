@@ -101,7 +101,7 @@ export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): Chunk
     const failure = failureOf('Claude', message);
     return type === 'invalid_request_error' ? failedExtraction(id, failure) : unheardExtraction(id, failure);
   }
-  if (result.type !== 'succeeded') return unheardExtraction(id);
+  if (result.type !== 'succeeded') return unheardExtraction(id, failureOf('Claude', result.type));
   const refusal = claudeRefusal(result.message);
   if (refusal !== null) return declinedExtraction(id, refusal);
   const answer = toolInputOf(result.message);
