@@ -60,9 +60,11 @@ export function readingSentence(summary: FunnelSummary): string {
 }
 
 export function consolidationSentence(summary: ConsolidationSummary): string {
-  const { clusters, eligible, consolidated, superseded, unresolved } = summary;
+  const { clusters, eligible, consolidated, superseded, changedMeanwhile, unresolved } = summary;
+  const changed =
+    changedMeanwhile > 0 ? ` ${changedMeanwhile} more left alone, since an entry was changed meanwhile.` : '';
   const unanswered = unresolved > 0 ? ` ${unresolved} cluster(s) got no usable answer and stay as they were.` : '';
-  return `Consolidation: ${clusters} duplicate cluster(s) among ${eligible} pending entities → ${consolidated} consolidated candidate(s), ${superseded} member(s) superseded.${unanswered}`;
+  return `Consolidation: ${clusters} duplicate cluster(s) among ${eligible} pending entities → ${consolidated} consolidated candidate(s), ${superseded} member(s) superseded.${changed}${unanswered}`;
 }
 
 export const inferenceSentence = (result: InferenceResult): string =>

@@ -59,6 +59,9 @@ export const READY_HEADLINE: Headlines = {
 
 const NOTHING_NEW = 'That finished, but nothing new came out of it';
 
+/** Their headline promises something to look at. */
+const PROMISING_KINDS: ReadonlySet<TaskKind> = new Set(['consolidate', 'infer', 'rescan']);
+
 const SHORTFALL_HEADLINE: Headlines = {
   ingest: NOTHING_NEW,
   promote: 'Some of what you approved could not be added',
@@ -165,8 +168,7 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
       ready: true,
     };
   }
-  // Here the headline promises something to look at.
-  if (task.kind === 'rescan' && produced === 0) return { headline: NOTHING_NEW, ready: false };
+  if (produced === 0 && PROMISING_KINDS.has(task.kind)) return { headline: NOTHING_NEW, ready: false };
   if (task.kind === 'ingest' && task.coverage?.sent === 0)
     return { headline: NOTHING_NEW, detail: 'No passage was left to read.', ready: false };
   const headline = READY_HEADLINE[task.kind] ?? "That's finished";

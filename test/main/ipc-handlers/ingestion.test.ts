@@ -207,6 +207,8 @@ test('consolidation and inference are asked about only when they have something 
       .map(({ outcome }) => outcome?.noun)
       .sort(),
   ).toEqual(['duplicates merged', 'new details']);
+  const headlines = new Set(listTasks().map((task) => narrateTask(task, Date.now()).headline));
+  expect([...headlines]).toEqual(['That finished, but nothing new came out of it']);
 
   await ask(NOW, 'ingestion:runFunnel', book, { provider: 'ollama' });
   await approveAll();

@@ -11,6 +11,8 @@ export interface ConsolidationSummary extends ConsolidationWorkload {
   superseded: number;
   /** The new candidates by their type. */
   byType: Record<string, number>;
+  /** Groups that the model would have merged, had none of their entries been ruled on, edited or read anew meanwhile. */
+  changedMeanwhile: number;
   /** Clusters for which no usable answer came. Their members are pending as before. */
   unresolved: number;
 }

@@ -59,6 +59,7 @@ test('a merge keeps what the model left out, takes no member twice, and counts t
     consolidated: 1,
     superseded: 2,
     byType: { character: 1 },
+    changedMeanwhile: 0,
     unresolved: 1,
   });
   expect(pendingTitles()).toEqual(['Kess', 'Kessa', 'Kessa Wynn', 'Tobin', 'Tobin Reese']);
@@ -96,7 +97,7 @@ test('what the author rejects while the model is at work stays rejected', async 
     updateCandidateStatus(rejected, 'rejected');
     return [answer(0, group('Kessa Wynn', [0, 1]))];
   });
-  expect(summary.consolidated).toBe(0);
+  expect(summary).toMatchObject({ consolidated: 0, changedMeanwhile: 1 });
   expect(listCandidatesByStatus('rejected')).toMatchObject([{ id: rejected }]);
 });
 

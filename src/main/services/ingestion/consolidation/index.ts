@@ -33,6 +33,7 @@ function mergeCluster(cluster: CandidateCluster, groups: readonly ResolvedGroup[
     if (members.length < 2) continue;
     if (!members.every(isUntouched)) {
       console.log(`[consolidate] "${group.canonicalTitle}" was reviewed in the meantime and is left unmerged`);
+      summary.changedMeanwhile += 1;
       continue;
     }
     const ids = members.map(({ candidateId }) => candidateId);
@@ -75,6 +76,7 @@ export async function mergeAsResolved(
     consolidated: 0,
     superseded: 0,
     byType: {},
+    changedMeanwhile: 0,
     unresolved: 0,
   };
   if (clusters.length === 0) return summary;

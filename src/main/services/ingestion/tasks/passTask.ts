@@ -56,10 +56,12 @@ function requireAnswers({ clusters, unresolved }: ConsolidationSummary): void {
 export const runConsolidationTask = (pass: Pass<ConsolidationSummary>): Promise<ConsolidationSummary> =>
   runPass('consolidate', pass, (summary) => {
     requireAnswers(summary);
-    const { consolidated: count, unresolved } = summary;
+    const { consolidated: count, changedMeanwhile, unresolved } = summary;
+    const changed =
+      changedMeanwhile > 0 ? `, ${counted(changedMeanwhile, 'group')} left alone since an entry changed` : '';
     const unanswered = unresolved > 0 ? `, ${counted(unresolved, 'group')} without a usable answer` : '';
     const noun = count === 1 ? 'duplicate merged' : 'duplicates merged';
-    return [`${count} consolidated${unanswered}`, { count, noun }];
+    return [`${count} consolidated${changed}${unanswered}`, { count, noun }];
   });
 
 /** Each answer that arrives proposes or declines every field on offer. */
