@@ -9,6 +9,8 @@ import { listRuns } from '../../db/queries/ingestion/ingestionRuns';
  */
 export function resolveFactIngestProvenanceBatch(factIds: readonly string[]): Map<string, FactIngestProvenance> {
   const runs = factIds.length > 0 ? listRuns() : [];
+  // A later one may have found nothing left to read.
+  const readings = runs.filter(({ chunksSubmitted }) => chunksSubmitted !== 0);
   const sources = new Map<string, EvidenceSource[]>(factIds.map((id) => [id, []]));
   for (const source of listEvidenceSources(factIds)) sources.get(source.factId)?.push(source);
 
@@ -21,7 +23,7 @@ export function resolveFactIngestProvenanceBatch(factIds: readonly string[]): Ma
       const traced = runs.filter((run) => runIds.has(run.id));
       const documentIds = new Set(evidence.map((source) => source.documentId));
       const ofDocuments =
-        traced.length > 0 ? [] : runs.filter((run) => run.documentId && documentIds.has(run.documentId));
+        traced.length > 0 ? [] : readings.filter((run) => run.documentId && documentIds.has(run.documentId));
       return [
         factId,
         {

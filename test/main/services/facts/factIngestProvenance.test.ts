@@ -10,9 +10,21 @@ test('facts are traced to their readings, and a mere guess is marked as one', ()
   const text = { content: 'Tide', contentHash: 'tide', byteSize: 4, codepointLength: 4 };
   const documentId = insertDocumentIfNew({ title: 'Tide', ...text }).id;
   const { ingestionCandidates, ingestionRuns } = schema;
-  const startedAt = { may: '2026-05-01T00:00:00.000Z', june: '2026-06-01T00:00:00.000Z' };
-  for (const id of ['may', 'june'] as const) {
-    const run = { id, documentId, kind: 'ingest', startedAt: startedAt[id], modelsUsed: '["small","large",7]' };
+  const startedAt = {
+    may: '2026-05-01T00:00:00.000Z',
+    june: '2026-06-01T00:00:00.000Z',
+    idle: '2026-07-01T00:00:00.000Z',
+  };
+  for (const id of ['may', 'june', 'idle'] as const) {
+    const chunksSubmitted = id === 'idle' ? 0 : 9;
+    const run = {
+      id,
+      documentId,
+      kind: 'ingest',
+      startedAt: startedAt[id],
+      chunksSubmitted,
+      modelsUsed: '["small","large",7]',
+    };
     getDatabase().insert(ingestionRuns).values(run).run();
   }
   for (const [id, runId] of [
