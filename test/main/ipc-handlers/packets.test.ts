@@ -87,7 +87,11 @@ test('whoever is in several packets waits once when the last one is answered, bu
   const paste = (at: number) => {
     const [label = ''] = packets[at]?.labels ?? [];
     const mara = { ...finding('Mara'), payload: { name: 'Mara', role: `from ${label}` }, fields: quoteIn(label) };
-    const items = [mara, { ...finding('Tobin'), fields: quoteIn(label) }];
+    const items = [
+      mara,
+      { ...finding('Tobin'), fields: quoteIn(label) },
+      { ...finding(`Sailor ${at}`), fields: quoteIn(label) },
+    ];
     return ask(
       1,
       'packet:accept',
@@ -107,7 +111,8 @@ test('whoever is in several packets waits once when the last one is answered, bu
   for (let at = 0; at < last; at += 1) await paste(at);
   const [tobin] = waiting('Tobin');
   await ask(1, 'ingestion:updateCandidate', tobin?.id ?? '', { payload: { name: 'Tobin', role: 'smith' } });
-  expect(await paste(last)).toMatchObject({ candidatesCreated: 2 });
+  // Mara, another Tobin and all sailors wait as one reading.
+  expect(await paste(last)).toMatchObject({ candidatesCreated: 2 + packets.length });
 
   const [mara, ...others] = waiting('Mara');
   expect(others).toEqual([]);

@@ -1,12 +1,11 @@
 import { PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
-import { groupBy } from '../../../../shared/common/groupBy';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import { deleteCandidates, insertCandidate, listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
 import { getRunsForDocument } from '../../../db/queries/ingestion/ingestionRuns';
-import { identityKey, mergeItems } from '../reading/itemMerge';
+import { mergeItems } from '../reading/itemMerge';
 
 /** What waits of this text from the same AI and on the same terms, and is as its packet brought it. */
 function listUntouched(documentId: string, { id, modelsUsed, disposition }: IngestionRun): IngestionCandidate[] {
@@ -25,24 +24,21 @@ function listUntouched(documentId: string, { id, modelsUsed, disposition }: Inge
 
 /**
  * Each packet brings its own people, and whoever is in ten of them would wait ten times. So the run that answers the last
- * packet merges them as any reading does, in the order of the text.
+ * packet merges them as any reading does, in the order of the text, and all of it waits as one reading.
  */
 export function joinPackets(run: IngestionRun, documentId: string, passages: readonly StoredChunk[]): void {
   const places = new Map(passages.map(({ id }, place) => [id, place]));
   const placeOf = ({ sourceChunkId }: IngestionCandidate): number => places.get(sourceChunkId ?? '') ?? 0;
   const waiting = listUntouched(documentId, run).sort((one, other) => placeOf(one) - placeOf(other));
-  for (const members of groupBy(waiting, identityKey).values()) {
-    const { merged } = mergeItems(
-      members.map(({ sourceChunkId, fieldProvenance: fields, ...member }) => ({
-        ...member,
-        fields,
-        chunkId: sourceChunkId ?? '',
-      })),
-    );
-    const [one] = merged;
-    if (!one || merged.length === members.length) continue;
-    const { chunkId: sourceChunkId, fields: fieldProvenance, ...found } = one;
+  const { merged } = mergeItems(
+    waiting.map(({ sourceChunkId, fieldProvenance: fields, ...found }) => ({
+      ...found,
+      fields,
+      chunkId: sourceChunkId ?? '',
+    })),
+  );
+  deleteCandidates(waiting.map(({ id }) => id));
+  for (const { chunkId: sourceChunkId, fields: fieldProvenance, ...found } of merged) {
     insertCandidate({ ...found, documentId, sourceChunkId, fieldProvenance, runId: run.id });
-    deleteCandidates(members.map(({ id }) => id));
   }
 }
