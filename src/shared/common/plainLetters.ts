@@ -1,6 +1,9 @@
 /** Latin letters with accents, accents that stand apart from their letter, Greek, and ё. */
 const MAY_HAVE_ACCENT = /[\u00c0-\u03ff\u1e00-\u1fffё]/g;
 
+/** Most texts hold none of these. A search goes through thousands of texts at each letter, and soon passes over them. */
+const BEYOND_ASCII = /[^\0-\x7f]/;
+
 const plain = new Map([
   ['ё', 'е'],
   ['œ', 'oe'],
@@ -18,5 +21,7 @@ function plainLetter(letter: string): string {
  * A text in lower case and as people type it in haste, without its accents. But й is a letter, and so are the vowel signs of
  * Hindi.
  */
-export const plainLetters = (text: string): string =>
-  text.toLowerCase().normalize().replace(MAY_HAVE_ACCENT, plainLetter);
+export function plainLetters(text: string): string {
+  const letters = text.toLowerCase();
+  return BEYOND_ASCII.test(letters) ? letters.normalize().replace(MAY_HAVE_ACCENT, plainLetter) : letters;
+}

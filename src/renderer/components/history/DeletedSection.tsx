@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { memo, useMemo, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import {
   DELETED_SORTS,
@@ -32,7 +32,7 @@ function useDeletedRecords() {
 }
 
 /** The fold at the foot of the sidebar, where deleted and disowned records wait. */
-export function DeletedSection() {
+export const DeletedSection = memo(function DeletedSection() {
   const { data, failure, reload } = useDeletedRecords();
   const [opened, setOpened] = useState<DeletedRecord | null>(null);
   const [success, setSuccess] = useState<string | null>(null);
@@ -67,7 +67,7 @@ export function DeletedSection() {
       {opened && <DeletedDialog record={opened} onClose={() => setOpened(null)} onBack={noteReturn} />}
     </div>
   );
-}
+});
 
 function DeletedList({ records, onOpen }: { records: DeletedRecord[]; onOpen(record: DeletedRecord): void }) {
   const [sort, setSort] = useState<DeletedSort>('newest');

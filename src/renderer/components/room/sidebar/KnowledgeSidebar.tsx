@@ -25,7 +25,11 @@ import { Note } from '../../shared/status/Note';
 import type { RoomActions } from '../roomActions';
 import { LIST_ROWS } from './listRows';
 import { MapOnlySection } from './MapOnlySection';
-import { RecordList } from './RecordList';
+import { listRem, RecordList } from './RecordList';
+
+/** About how far down the window the lists begin, and how tall the heading of one is. */
+const LISTS_TOP_REM = 18;
+const HEADING_REM = 2.5;
 
 const useLists = (): SidebarLists =>
   useWritingStore(
@@ -63,22 +67,33 @@ export const KnowledgeSidebar = memo(function KnowledgeSidebar({ actions }: { ac
         tone={filter.allHidden ? 'empty' : listFilterTone(filter)}
       />
       {filter.allHidden && !isSearching && <Note tone="warning">{summary}</Note>}
-      {filter.chips.length > 0 && (
-        <Toggles
-          small
-          label="Lists shown"
-          values={filter.chips.filter(({ hidden }) => !hidden).map(({ kind }) => kind)}
-          options={filter.chips.map(({ kind, count }) => ({ value: kind, label: LIST_LABEL[kind], count }))}
-          onChange={(shown) =>
-            setHiddenKinds(new Set(filter.chips.map(({ kind }) => kind).filter((kind) => !shown.includes(kind))))
-          }
-        />
-      )}
+      <ListSwitches filter={filter} setHiddenKinds={setHiddenKinds} />
       {!isSearching && <SeriesBibleEntry actions={actions} />}
       <Sections filter={filter} query={searched} actions={actions} />
       <MapOnlySection query={searched} />
       <DeletedSection />
     </div>
+  );
+});
+
+const ListSwitches = memo(function ListSwitches({
+  filter: { chips },
+  setHiddenKinds,
+}: {
+  filter: SidebarFilter;
+  setHiddenKinds(kinds: ReadonlySet<ListKind>): void;
+}) {
+  if (chips.length === 0) return null;
+  return (
+    <Toggles
+      small
+      label="Lists shown"
+      values={chips.filter(({ hidden }) => !hidden).map(({ kind }) => kind)}
+      options={chips.map(({ kind, count }) => ({ value: kind, label: LIST_LABEL[kind], count }))}
+      onChange={(shown) =>
+        setHiddenKinds(new Set(chips.map(({ kind }) => kind).filter((kind) => !shown.includes(kind))))
+      }
+    />
   );
 });
 
@@ -104,11 +119,14 @@ const Sections = memo(function Sections({
     if (creates) actions.createRecord(creates);
   }
 
+  let endRem = LISTS_TOP_REM;
   return (
     <div className="divide-y divide-border border-y border-border empty:hidden">
       {filter.visibleKinds.map((kind) => {
         const { rows, matched, total } = filter.lists[kind];
         const isOpen = openSections.includes(LIST_SECTION_VALUE[kind]);
+        const topRem = endRem + HEADING_REM;
+        endRem = topRem + (isOpen ? listRem(rows.length) : 0);
         return (
           <section key={kind} aria-label={LIST_LABEL[kind]} className="py-1">
             <Fold
@@ -128,7 +146,7 @@ const Sections = memo(function Sections({
                 )
               }
             >
-              <RecordList kind={kind} rows={rows} actions={actions} />
+              <RecordList kind={kind} rows={rows} actions={actions} topRem={topRem} />
             </Fold>
           </section>
         );

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { memo, useMemo, useState } from 'react';
 import { isInertQuery, matchesQuery } from '../../../../shared/common/listSearch';
 import type { MapOnlyPlace, PlacePromotion } from '../../../../shared/types/map/places';
 import { useAction } from '../../../hooks/useAction';
@@ -23,7 +23,7 @@ function receiptOf({ promoted, skipped }: PlacePromotion): string {
 }
 
 /** The places that only the map has, for the author to take into the bible. */
-export function MapOnlySection({ query }: { query: string }) {
+export const MapOnlySection = memo(function MapOnlySection({ query }: { query: string }) {
   const locations = useWritingStore((store) => store.locations);
   const { data } = useRequest(() => taleweft.map.mapOnlyPlaces().catch(() => NO_PLACES), [], [locations]);
   const places = data ?? NO_PLACES;
@@ -86,4 +86,4 @@ export function MapOnlySection({ query }: { query: string }) {
       </Fold>
     </section>
   );
-}
+});

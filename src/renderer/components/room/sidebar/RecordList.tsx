@@ -23,8 +23,11 @@ import { WhenInSight } from './WhenInSight';
 /** A longer list scrolls in a box of its own, so that the lists below it stay within reach. */
 const MOST_ROWS_UNBOXED = 20;
 /** With a detail of two lines. */
-const ROW_REM = 4.5;
+const ROW_REM = 4.75;
 const ROWS_IN_BOX = 7;
+
+/** About how tall the list of so many records is at first. */
+export const listRem = (rows: number): number => ROW_REM * Math.min(rows, ROWS_IN_BOX);
 
 interface ListProps<Kind extends ListKind> {
   kind: Kind;
@@ -33,10 +36,10 @@ interface ListProps<Kind extends ListKind> {
 }
 
 /** The rows of one list that the search keeps. A row opens its editor; a character's unfolds instead. */
-export function RecordList(list: ListProps<ListKind>) {
+export function RecordList({ topRem, ...list }: ListProps<ListKind> & { topRem: number }) {
   // One letter of a search opens all lists at once, and most of them lie below the window's edge.
   return (
-    <WhenInSight rem={ROW_REM * Math.min(list.rows.length, ROWS_IN_BOX)}>
+    <WhenInSight rem={listRem(list.rows.length)} topRem={topRem}>
       <ListOfKind {...list} />
     </WhenInSight>
   );

@@ -1,9 +1,19 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { pxPerRem } from '../../../appearance';
 
 /** Draws its content when the author can see where it stands, and keeps it from then on. Until then it takes `rem`. */
-export function WhenInSight({ rem, children }: { rem: number; children: ReactNode }) {
+export function WhenInSight({
+  rem,
+  topRem,
+  children,
+}: {
+  rem: number;
+  /** About how far down the window it stands. Within it, it is drawn without being looked for, which takes a second drawing. */
+  topRem: number;
+  children: ReactNode;
+}) {
   const place = useRef<HTMLDivElement>(null);
-  const [wasSeen, setSeen] = useState(false);
+  const [wasSeen, setSeen] = useState(() => topRem * pxPerRem() < window.innerHeight);
   useLayoutEffect(() => {
     const element = place.current;
     if (wasSeen || !element) return;

@@ -39,27 +39,28 @@ export function Fold({
     else setState(open ? 'closed' : 'open');
     if (!open) onOpen?.();
   }
+  const heading = (
+    <button
+      type="button"
+      aria-expanded={open}
+      aria-controls={id}
+      disabled={disabled}
+      onClick={toggle}
+      className="flex w-full items-baseline gap-2 rounded-sm py-1 text-left font-medium hover:text-text-strong"
+    >
+      <span aria-hidden="true" className="w-3 shrink-0 text-xs text-muted">
+        {open ? '▾' : '▸'}
+      </span>
+      {title}
+      {count !== undefined && (
+        <span className="text-sm font-normal text-muted tabular-nums">{` ${count.toLocaleString()}`}</span>
+      )}
+    </button>
+  );
   return (
     <div>
       <div className="flex items-center gap-2">
-        <Tooltip text={hint}>
-          <button
-            type="button"
-            aria-expanded={open}
-            aria-controls={id}
-            disabled={disabled}
-            onClick={toggle}
-            className="flex w-full items-baseline gap-2 rounded-sm py-1 text-left font-medium hover:text-text-strong"
-          >
-            <span aria-hidden="true" className="w-3 shrink-0 text-xs text-muted">
-              {open ? '▾' : '▸'}
-            </span>
-            {title}
-            {count !== undefined && (
-              <span className="text-sm font-normal text-muted tabular-nums">{` ${count.toLocaleString()}`}</span>
-            )}
-          </button>
-        </Tooltip>
+        {hint === undefined ? heading : <Tooltip text={hint}>{heading}</Tooltip>}
         {actions}
       </div>
       <div id={id} hidden={!open} className={`space-y-3 pt-2 ${flush ? '' : 'pl-5'}`}>

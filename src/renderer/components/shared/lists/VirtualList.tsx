@@ -3,7 +3,9 @@ import {
   type FocusEvent,
   type KeyboardEvent,
   type MouseEvent,
+  memo,
   type ReactNode,
+  type Ref,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -72,7 +74,7 @@ export interface VirtualListProps<Row> {
  * ticks and Ctrl+A ticks all. It keeps its place when its rows change; give it a new `key` to begin at the top.
  */
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
-  const { label, rows, rowKey, chosen, ticks, look = 'ruled', height = 'rows' } = props;
+  const { label, rows, rowKey, chosen, ticks, height = 'rows' } = props;
   const list = useRef<HTMLUListElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a row's key never changes
   const keys = useMemo(() => rows.map(rowKey), [rows]);
@@ -141,7 +143,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
         className="flow-root"
       >
         {view.drawn.map(({ index, marginTop }) => (
-          <ListRow key={keys[index]} list={{ ...props, look }} index={index} style={{ marginTop }} ref={view.measure} />
+          <ListRow key={keys[index]} list={props} index={index} marginTop={marginTop} ref={view.measure} />
         ))}
       </ul>
     </div>
@@ -153,14 +155,20 @@ function tick<Row>(ticks: Ticks<Row>, key: string, { shiftKey }: { shiftKey: boo
   else ticks.toggle(key);
 }
 
-function ListRow<Row>({
-  list: { rows, rowKey, renderRow, onOpen, chosen, actions, details, ticks, rowEvents, look },
-  index,
-  ...place
-}: {
-  list: VirtualListProps<Row> & { look: keyof typeof LOOKS };
+interface RowProps<Row> {
+  list: VirtualListProps<Row>;
   index: number;
-} & Pick<ComponentProps<'li'>, 'style' | 'ref'>) {
+  marginTop: number;
+  ref: Ref<HTMLLIElement> | undefined;
+}
+
+/** A list also draws itself anew to measure its rows, and as it scrolls. The rows that stay are then left as they are. */
+const ListRow = memo(function ListRow<Row>({
+  list: { rows, rowKey, renderRow, onOpen, chosen, actions, details, ticks, rowEvents, look = 'ruled' },
+  index,
+  marginTop,
+  ref,
+}: RowProps<Row>) {
   const row = rows[index] as Row;
   const key = rowKey(row);
   const isChosen = key === chosen;
@@ -184,7 +192,8 @@ function ListRow<Row>({
     // biome-ignore lint/a11y/useKeyWithClickEvents: the list hears the keys of all its rows
     <li
       {...rowEvents?.(row, index)}
-      {...place}
+      ref={ref}
+      style={{ marginTop }}
       data-index={index}
       aria-posinset={index + 1}
       aria-setsize={rows.length}
@@ -225,4 +234,4 @@ function ListRow<Row>({
       {unfolded && <div className={`min-w-0 basis-full pr-3 pb-3 ${ticks ? 'pl-10' : 'pl-3'}`}>{unfolded}</div>}
     </li>
   );
-}
+}) as <Row>(props: RowProps<Row>) => ReactNode;

@@ -1,5 +1,5 @@
 import { measureElement, useVirtualizer, type VirtualItem } from '@tanstack/react-virtual';
-import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useCallback, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { pxPerRem } from '../../../appearance';
 
 /** Up to here a list is drawn whole: that costs nothing, and a screen reader can read it from end to end. */
@@ -33,28 +33,35 @@ function scrollerOf(element: HTMLElement): HTMLElement | null {
 
 /** What scrolls the list, be it a box of its own or the whole page, and how far down in that the list begins. */
 function useScroller(list: RefObject<HTMLElement | null>, enabled: boolean) {
-  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  // No state: it is found before the virtualizer asks for it, and the list needn't be drawn a second time for that.
+  const scroller = useRef<HTMLElement | null>(null);
   const [listTop, setListTop] = useState(0);
+  const [, drawAgain] = useReducer((times: number) => times + 1, 0);
 
-  const locate = useCallback(() => {
+  /** Answers whether something else scrolls the list now. */
+  const locate = useCallback((): boolean => {
     // One that was hidden, by a tab or a fold, comes back as it was left.
-    if (!list.current?.checkVisibility()) return;
+    if (!list.current?.checkVisibility()) return false;
     const found = enabled && scrollerOf(list.current);
-    if (!found) return;
-    setScroller(found);
+    if (!found) return false;
+    const isOther = found !== scroller.current;
+    scroller.current = found;
     const below = list.current.getBoundingClientRect().top - found.getBoundingClientRect().top + found.scrollTop;
     // Millions of pixels down, the browser's figures waver by less than this.
     setListTop((known) => (Math.abs(known - below) < 2 ? known : below));
+    return isOther;
   }, [list, enabled]);
 
-  useLayoutEffect(locate);
+  useLayoutEffect(() => void locate());
+  const known = scroller.current;
   // A list in a closed tab has no place yet, and one below a fold moves without being drawn again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what scrolls it has other children
   useLayoutEffect(() => {
     if (!enabled || !list.current) return;
-    const sizes = new ResizeObserver(locate);
-    for (const element of [list.current, ...(scroller?.children ?? [])]) sizes.observe(element);
+    const sizes = new ResizeObserver(() => locate() && drawAgain());
+    for (const element of [list.current, ...(scroller.current?.children ?? [])]) sizes.observe(element);
     return () => sizes.disconnect();
-  }, [list, enabled, scroller, locate]);
+  }, [list, enabled, known, locate]);
 
   return { scroller, listTop };
 }
@@ -85,7 +92,7 @@ export function useRowsInView(
   const virtualizer = useVirtualizer<HTMLElement, HTMLElement>({
     enabled: isLong,
     count: keys.length,
-    getScrollElement: () => scroller,
+    getScrollElement: () => scroller.current,
     getItemKey: useCallback((index: number) => keys[index] ?? index, [keys]),
     estimateSize: () => guessedHeight,
     initialRect: { width: 0, height: boxRem * pxPerRem() },
