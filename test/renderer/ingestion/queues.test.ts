@@ -183,6 +183,32 @@ test('support is withdrawn only after a question', async () => {
   await expect.poll(verdicts).toEqual(['set_aside_wrong', 'set_aside_wrong']);
 });
 
+test('a re-scan is still under way after another page, and its end is told there', async () => {
+  const answered = heldBack();
+  const ask = { requested: 1, skipped: 0, asked: 1, answered: 1, placed: 1, ambiguous: 0, unplaceable: 0, declined: 0 };
+  let isRead = false;
+  const { page, press, sees } = await openQueue('/citations', () => undefined, {
+    'citations:rescanPreview': () => ({
+      provider: 'ollama',
+      model: 'owl',
+      eligible: isRead ? 0 : 1,
+      alreadyScanned: 1,
+    }),
+    async 'citations:rescan'() {
+      await answered.until;
+      isRead = true;
+      return { ran: true, reason: 'ok', provider: 'ollama', unmatched: 0, ...ask };
+    },
+  });
+  await press('Re-scan 1 with owl');
+  for (const address of ['/retcons', '/citations']) await page.goto(`/#${address}`);
+  await sees('Re-scanning…');
+  answered.arrive();
+  await sees('1 of 1 passage(s) came back');
+  await sees('Re-scan 0 with owl');
+  await page.close();
+});
+
 test('the passage that a re-scan finds can be chosen for a claim that has its verdict', async () => {
   let factId = '';
   const { page, main, press, sees } = await openQueue(

@@ -1,10 +1,12 @@
 import { useRef, useState } from 'react';
+import { runOutcomeBanner } from '../../../../shared/ai/runOutcome';
 import { type CitationVerdict, withdrawsFactSupport } from '../../../../shared/facts/citationReview';
 import { citationNotice, rescanNotice, verdictNotice } from '../../../../shared/facts/citationWords';
 import { unchangedBecause } from '../../../../shared/facts/ratificationWords';
 import type { CodePointSpan, SpanAcceptance } from '../../../../shared/types/facts/citation';
-import { useAction, useActionsInTurn } from '../../../hooks/useAction';
+import { useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
+import { useRunAcrossVisits } from '../../../hooks/useRunAcrossVisits';
 import { recountBadge } from '../../layout/useNavCounts';
 import { useSelection } from '../useSelection';
 import { filterOf, useCitationRows } from './useCitationRows';
@@ -25,14 +27,20 @@ export function useCitationReview() {
   const selection = useSelection();
   const [notice, setNotice] = useState('');
   const inTurn = useActionsInTurn((job: () => Promise<void>) => job(), unchangedBecause);
-  const rescan = useAction(async () => {
-    setNotice(rescanNotice(await taleweft.bible.citations.rescan(), preview.data?.model));
-    list.reload();
-  }, 'Re-scan');
+  const [rescanFailure, setRescanFailure] = useState<string | null>(null);
+  const rescan = useRunAcrossVisits<{ notice?: string; failure?: string }>(
+    're-scan',
+    ({ notice = '', failure = null }) => {
+      setNotice(notice);
+      setRescanFailure(failure);
+      // Those read before a failure have their answers too.
+      list.reload();
+    },
+  );
 
   /** The last notice stays until the next is there: the rows beneath it would jump twice with every ruling. */
   async function rule(write: () => Promise<string>): Promise<void> {
-    rescan.setFailure(null);
+    setRescanFailure(null);
     const worked = await inTurn.run(async () => {
       setNotice(await write());
       list.reload();
@@ -59,7 +67,7 @@ export function useCitationReview() {
 
   function clearFailures(): void {
     inTurn.setFailure(null);
-    rescan.setFailure(null);
+    setRescanFailure(null);
   }
 
   return {
@@ -68,10 +76,10 @@ export function useCitationReview() {
     readMore: list.readMore,
     preview: preview.data,
     /** Why the last press did nothing. */
-    refusal: inTurn.failure ?? rescan.failure,
+    refusal: inTurn.failure ?? rescanFailure,
     /** Why the claims could not be read. */
     failure: list.failure,
-    isRescanning: rescan.busy,
+    isRescanning: rescan.isRunning,
     notice,
     selection,
     disposition,
@@ -90,7 +98,12 @@ export function useCitationReview() {
     rescan() {
       setNotice('');
       clearFailures();
-      return rescan.run();
+      rescan.begin(() =>
+        taleweft.bible.citations.rescan().then(
+          (outcome) => ({ notice: rescanNotice(outcome, preview.data?.model) }),
+          (problem: unknown) => ({ failure: runOutcomeBanner('Re-scan', problem) }),
+        ),
+      );
     },
     selectAllOpen: () =>
       inTurn.run(async () => {

@@ -1,9 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react';
 import { describeRunOutcome, type RunOutcome } from '../../../../shared/ai/runOutcome';
 import { counted } from '../../../../shared/common/counted';
 import type { Cancelled } from '../../../../shared/types/ipc/series';
 import type { DeriveScope, MapDeriveSummary } from '../../../../shared/types/map/places';
-import { useSeriesStore } from '../../../stores/seriesStore';
+import { useRunAcrossVisits } from '../../../hooks/useRunAcrossVisits';
 import type { MapData } from '../useMapData';
 import type { View } from '../useView';
 
@@ -29,39 +28,24 @@ function deriveReport(answer: MapDeriveSummary | Cancelled): string {
     .join('\n');
 }
 
-/** By series, until the author has been told: a model takes minutes, and she leaves the page meanwhile. */
-const untold = new Map<string | undefined, Promise<RunOutcome>>();
-
 /** The derivation of all places, also one that was begun at an earlier visit. */
 export function useDerivation(map: MapData, { setNotice, setSelectedId }: View) {
-  const seriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
-  const [running, setRunning] = useState(() => untold.get(seriesId));
-
-  const finish = useEffectEvent(async (outcome: RunOutcome) => {
-    untold.delete(seriesId);
+  const { isRunning, begin } = useRunAcrossVisits<RunOutcome>('derivation', async (outcome) => {
     setNotice(outcome);
     await map.rereadPositions().catch((problem: unknown) => setNotice(describeRunOutcome(problem)));
-    setRunning(undefined);
   });
-  useEffect(() => {
-    let isShown = true;
-    void running?.then((outcome) => (isShown ? finish(outcome) : undefined));
-    return () => {
-      isShown = false;
-    };
-  }, [running]);
 
   function handleDerive(scope: DeriveScope): void {
     setNotice(null);
     // Now and not at the end, when she may be typing about another place.
     setSelectedId(null);
-    const outcome = taleweft.map.derive(scope).then(
-      (answer): RunOutcome => ({ kind: 'refused', message: deriveReport(answer) }),
-      (problem: unknown) => describeRunOutcome(problem),
+    begin(() =>
+      taleweft.map.derive(scope).then(
+        (answer): RunOutcome => ({ kind: 'refused', message: deriveReport(answer) }),
+        (problem: unknown) => describeRunOutcome(problem),
+      ),
     );
-    untold.set(seriesId, outcome);
-    setRunning(outcome);
   }
 
-  return { deriving: running !== undefined, handleDerive };
+  return { deriving: isRunning, handleDerive };
 }
