@@ -8,7 +8,9 @@ import { plantFrame, plantPlace } from '../../../src/main/runs/map/movementFixtu
 import { addLocation, placeNamed, standingOf } from '../../../src/main/runs/map/placeFixtures';
 import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
 import { ask } from './handlerContext';
-import { first, main, NOW, other } from './readingContext';
+import { first, main, NOW, other, readingForEachTest } from './readingContext';
+
+readingForEachTest();
 
 // No sea outlines ship, so two go through the converter: counter-clockwise as GeoJSON has them, one across the date line.
 vi.mock('../../../src/main/services/map/frames/basemaps/marineAreas.jsonl?raw', async () => {

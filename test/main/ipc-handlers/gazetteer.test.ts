@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { seedBasemapCredits } from '../../../src/main/services/map/gazetteer/gazetteerSeed';
 import type { GazetteerImportRequest } from '../../../src/shared/types/map/gazetteer';
 import { ask } from './handlerContext';
-import { fileWith, NOW } from './readingContext';
+import { fileWith, NOW, readingForEachTest } from './readingContext';
+
+readingForEachTest();
 
 const FORM = { id: ' mine ', title: '', url: '', credit: 'By me', licence: '', licenceUrl: '', licenceSpdx: 'MIT' };
 

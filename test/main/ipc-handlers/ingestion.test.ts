@@ -35,9 +35,12 @@ import {
   NOW,
   other,
   PEOPLE,
+  readingForEachTest,
   standIn,
   window,
 } from './readingContext';
+
+readingForEachTest();
 
 const charactersInGraph = async () => (await main.graphClient.query('MATCH (c:Character) RETURN c.name')).length;
 

@@ -17,7 +17,20 @@ import type { TaskRecord } from '../../../src/shared/types/app/task';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
 import { isTriage, readPassage } from './passageReader';
-import { book, candidates, fileWith, first, main, NOW, other, PEOPLE, standIn } from './readingContext';
+import {
+  book,
+  candidates,
+  fileWith,
+  first,
+  main,
+  NOW,
+  other,
+  PEOPLE,
+  readingForEachTest,
+  standIn,
+} from './readingContext';
+
+readingForEachTest();
 
 /**
  * A batch goes on when the application is closed. The series as it is at that moment is copied into the place of another,

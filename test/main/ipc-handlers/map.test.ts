@@ -8,7 +8,9 @@ import { addLocation, placeNamed, standingOf } from '../../../src/main/runs/map/
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
 import { ask } from './handlerContext';
-import { first, NOW, other, standIn, window } from './readingContext';
+import { first, NOW, other, readingForEachTest, standIn, window } from './readingContext';
+
+readingForEachTest();
 
 const NORTH_OF_LONDON = { from_ref: 'Harrow', to_ref: 'London', relation_kind: 'direction', bearing: 'north' };
 const ANSWER: Reply = { json: { relations: [NORTH_OF_LONDON] } };

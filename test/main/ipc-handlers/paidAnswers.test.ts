@@ -24,8 +24,11 @@ import {
   main,
   NOW,
   PEOPLE,
+  readingForEachTest,
   standIn,
 } from './readingContext';
+
+readingForEachTest();
 
 /** An answer that has arrived is neither lost nor asked for again. */
 

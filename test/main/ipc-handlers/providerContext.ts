@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 import { providerKeyEnvNames } from '../../../src/main/runs/kit/gateEnvNeutral';
 import { NOTHING_FORCED } from '../../../src/main/runs/kit/providerState';
-import { createStandIn, type Script, type StandIn } from '../../../src/main/runs/kit/standIn';
+import { createStandIn, type StandIn } from '../../../src/main/runs/kit/standIn';
 
 /** Each test of the file meets a fresh stand-in for the providers, and none of the developer's keys or choices. */
-export function standInForEachTest(script?: Partial<Script>): StandIn {
-  const standIn = createStandIn(script);
+export function standInForEachTest(standIn = createStandIn()): StandIn {
   beforeEach(() => {
     standIn.reset();
     vi.stubGlobal('fetch', standIn.fetch);

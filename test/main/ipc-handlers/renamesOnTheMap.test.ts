@@ -3,7 +3,9 @@ import { listPlaces } from '../../../src/main/db/queries/map/mapPlaces';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import { placeNamed, standingOf } from '../../../src/main/runs/map/placeFixtures';
 import { ask } from './handlerContext';
-import { NOW, standIn } from './readingContext';
+import { NOW, readingForEachTest, standIn } from './readingContext';
+
+readingForEachTest();
 
 /** What the author put on the timeline and the maps outlasts a rename, a merge, their undo and the next derivation. */
 

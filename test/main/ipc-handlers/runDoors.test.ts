@@ -7,7 +7,7 @@ import { setFactCanonical, upsertFact } from '../../../src/main/db/queries/facts
 import { upsertSeriesBible } from '../../../src/main/db/queries/records/seriesBible';
 import { admitSource, authorisationInput, windowAsks } from '../../../src/main/ipc-handlers/runDoors';
 import { tiersOf } from '../../../src/main/runs/kit/providerState';
-import { STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
+import { createStandIn, STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
 import { setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { authoriseRun, spendFor } from '../../../src/main/services/ai/runAuthorisation';
 import { resolveBookIdentity } from '../../../src/main/services/ingestion/bookIdentity';
@@ -15,7 +15,7 @@ import { type AiProvider, INGEST_PROVIDER_META_KEY } from '../../../src/shared/a
 import { ask, openHandlerContext } from './handlerContext';
 import { standInForEachTest } from './providerContext';
 
-const standIn = standInForEachTest({ residentModels: { 'stranger:70b': 4e10 } });
+const standIn = standInForEachTest(createStandIn({ residentModels: { 'stranger:70b': 4e10 } }));
 let main: Awaited<ReturnType<typeof openHandlerContext>>;
 
 beforeEach(async () => {

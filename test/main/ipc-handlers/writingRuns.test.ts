@@ -18,7 +18,9 @@ import type { WritingAttempt } from '../../../src/shared/types/writing/writingRu
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
 import { madeUpBook, readPassage } from './passageReader';
-import { first, main, NOW, other, PEOPLE, standIn, window } from './readingContext';
+import { first, main, NOW, other, PEOPLE, readingForEachTest, standIn, window } from './readingContext';
+
+readingForEachTest();
 
 const LOCAL_MODEL = TIERS.ollama.escalation;
 let chapterId: string;

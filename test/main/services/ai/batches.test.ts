@@ -223,8 +223,11 @@ test('no failure quotes the key', async () => {
 });
 
 test('a refused temperature is left out from then on, and any other refusal is final', async () => {
+  // The process remembers what a model has refused, so no other test asks this one.
+  const model = 'claude-opus-4-7';
+  standIn.reset({ claudeModels: [model] });
   const messages = [{ role: 'user' as const, content: 'Write.' }];
-  const params = { model: 'claude-opus-4-8', max_tokens: 16_000, temperature: 0.8, messages };
+  const params = { model, max_tokens: 16_000, temperature: 0.8, messages };
   await sendClaudeMessage(claudeClient(), params);
   await sendClaudeMessage(claudeClient(), params);
   await expect(sendClaudeMessage(claudeClient(), { ...params, messages: [] })).rejects.toThrow('Anthropic refused');
