@@ -70,7 +70,8 @@ async function showSwitches(application: Application, both: SeriesRecord[], bare
   const early = await watchProgram(application, () => switchUntil(10));
   const late = await watchProgram(application, () => switchUntil(50));
   show(within(1.3 * bareMs, 'switching to a long series'), median(times), bareMs, 'bare engine');
-  showHold(Math.max(early.holdMs, late.holdMs));
+  const reason = 'all characters are read in one step, in the midst of which the collector may come';
+  showHold(Math.max(early.holdMs, late.holdMs), reason);
   const memory = within(1.1 * early.megabytes, 'memory after 50 switches');
   showAmount(memory, late.megabytes, 'MB', { name: 'after ten', value: early.megabytes });
 }

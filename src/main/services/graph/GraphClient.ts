@@ -94,6 +94,11 @@ export class GraphClient extends EventEmitter {
     return this.next(() => job(this.requireConn()));
   }
 
+  /** Waits for the statements that were given before. */
+  caughtUp(): Promise<void> {
+    return this.next(() => Promise.resolve());
+  }
+
   private async execute(connection: Connection, cypher: string, params: Record<string, LbugValue>) {
     let statement = this.prepared.get(cypher);
     if (!statement) {

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/common/unknownValues';
+import type { CharacterRelationship } from '../../../shared/types/records/character';
 import { onPlaceDataChanged } from '../../db/queries/map/mapPlaces';
 import { listChapterStates } from '../../db/queries/records/chapterStates';
 import { listCharacterNames, listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';
@@ -56,6 +57,8 @@ const all =
     // To read thousands of records takes a while. The engine has the first of them before the next kind is read.
     await letOthersWork();
     const records = list();
+    // Nothing is lost by it: the engine would take them in no sooner.
+    await graph.caughtUp();
     const unfit: string[] = [];
     // A write that failed may have left a part behind, so no record is new after it.
     const put = (some: Stored[]) =>
@@ -109,30 +112,21 @@ function warnOf(entries: string[], why: string): void {
 async function fillTies(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter, people: Promise<void>) {
   await letOthersWork();
   const types = new Set(listRelationshipTypes().map(({ type }) => type));
-  const ties = listCharacterRelationships().map((tie) => ({
-    tie,
-    text: `${tie.fromRef} -[${tie.relType}]-> ${tie.toRef}`,
-    missing: [tie.fromRef, tie.toRef].filter((name) => !known.has(name)),
-  }));
-  const [restored, unresolved] = [
-    ties.filter((one) => one.missing.length === 0),
-    ties.filter((one) => one.missing.length > 0),
-  ];
+  const ties = listCharacterRelationships();
+  const missingOf = (tie: CharacterRelationship): string[] =>
+    [tie.fromRef, tie.toRef].filter((name) => !known.has(name));
+  const textOf = ({ fromRef, relType, toRef }: CharacterRelationship): string => `${fromRef} -[${relType}]-> ${toRef}`;
+  const isWhole = ({ fromRef, toRef }: CharacterRelationship): boolean => known.has(fromRef) && known.has(toRef);
+  const restored = ties.filter(isWhole);
+  const unresolved = ties.filter((tie) => !isWhole(tie));
   await people;
-  await inBatches(restored, (some) =>
-    writeBatch(() =>
-      createTieEdges(
-        graph,
-        some.map(({ tie }) => tie),
-      ),
-    ),
-  );
+  await inBatches(restored, (some) => writeBatch(() => createTieEdges(graph, some)));
   warnOf(
-    restored.filter(({ tie }) => !types.has(tie.relType)).map(({ text }) => text),
+    restored.filter(({ relType }) => !types.has(relType)).map(textOf),
     "relationship(s) carry a type that is not in this corpus' vocabulary. They were RESTORED — the durable row is the source of truth — but the editor will not offer the type until it is registered:",
   );
   warnOf(
-    unresolved.map(({ text, missing }) => `${text} (missing: ${missing.join(', ')})`),
+    unresolved.map((tie) => `${textOf(tie)} (missing: ${missingOf(tie).join(', ')})`),
     'relationship(s) could NOT be restored — an endpoint is missing from character_profiles. They remain in SQLite and will restore if the character returns:',
   );
   return { relationships: restored.length, relationshipsUnresolved: unresolved.length };

@@ -5,9 +5,12 @@ export const SLICE_MS = 20;
 
 let lastTurn = Promise.resolve();
 
-/** One job goes on in each turn of the loop. A page sets several going, whose slices would else add up to one long hold. */
+/**
+ * One job goes on in each turn of the loop. A page sets several going, whose slices would else add up to one long hold.
+ * Who comes from an answer, such as the graph's, is still in the turn that heard it, so a whole one is let pass.
+ */
 export function letOthersWork(): Promise<void> {
-  lastTurn = lastTurn.then(() => nextTurn());
+  lastTurn = lastTurn.then(() => nextTurn()).then(() => nextTurn());
   return lastTurn;
 }
 

@@ -44,6 +44,7 @@ async function refresh(): Promise<{ computed: number; written: number; removed: 
     await letOthersWork();
     if (currentDatabasePath() !== series) throw new Error('Another series was opened meanwhile.');
   }
+  await pause();
   // Whatever is written to the map from here on asks for a refresh of its own.
   const wanted = explainPositions().map(sourceOf);
   await pause();
