@@ -103,10 +103,13 @@ test('an imported name is asked about once, whoever leaves the page, unless a ne
   standIn.reset({ answer: () => ({ json: { alignments } }) });
   plant('The Keep');
   for (const _visit of [1, 2]) expect(await propose('Keep', 'Ford')).toEqual([pair('Keep', 'The Keep')]);
+  await ask(NOW, 'writing:createLocation', { name: 'The Keep' });
+  await ask(NOW, 'writing:renameLocation', 'The Keep', 'High Keep');
+  expect(await propose('Keep', 'Ford')).toEqual([pair('Keep', 'High Keep')]);
   expect(standIn.questions).toHaveLength(1);
 
   plant('Old Ford');
-  expect(await propose('Keep', 'Ford')).toEqual([pair('Keep', 'The Keep'), pair('Ford', 'Old Ford')]);
+  expect(await propose('Keep', 'Ford')).toEqual([pair('Keep', 'High Keep'), pair('Ford', 'Old Ford')]);
   expect(standIn.questions).toHaveLength(2);
   expect(standIn.questions[1]?.user).not.toContain('- Keep');
 });

@@ -5,8 +5,9 @@ import { isImportOwned } from '../../../db/queries/map/mapFrames';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import type { PlaceNameAligner } from '../../lanes/placeNameAligner';
 
-export const storyPlaceNames = (): Set<string> =>
-  new Set(listPlaces().flatMap((place) => (isImportOwned(place) ? [] : [place.name])));
+/** The ids of the story's own places, by their names. */
+export const storyPlaces = (): Map<string, string> =>
+  new Map(listPlaces().flatMap((place) => (isImportOwned(place) ? [] : [[place.name, place.id] as const])));
 
 /**
  * Asks which of the imported names are the story's own places under another spelling. A failure must not read as "none
@@ -16,14 +17,14 @@ export async function proposeImportAlignments(
   candidateNames: readonly string[],
   aligner: PlaceNameAligner,
 ): Promise<AlignmentProposal[] | PartialAlignments> {
-  const known = storyPlaceNames();
+  const known = storyPlaces();
   const unmatched = [...new Set(candidateNames)].filter((name) => !known.has(name));
   if (unmatched.length === 0 || known.size === 0) return [];
   const answered: AlignmentProposal[] = [];
   try {
     return await aligner.align(
       unmatched,
-      [...known],
+      [...known.keys()],
       (some) => answered.push(...some),
       (unanswered, asked) => {
         throw new Error(`No usable answer came to ${unanswered} of ${asked} request(s).`);

@@ -3,14 +3,15 @@ import type { PartialAlignments } from '../../../../shared/types/map/terrain';
 import { currentDatabasePath } from '../../../db/database';
 import type { PlaceNameAligner } from '../../lanes/placeNameAligner';
 import { oneAtATime } from '../../tasks/oneAtATime';
-import { proposeImportAlignments, storyPlaceNames } from './importAlignments';
+import { proposeImportAlignments, storyPlaces } from './importAlignments';
 
 /** What a model has said of imported names outlasts the page that asked, until the application ends. */
 
+/** All by the ids of places, which outlast a rename. */
 interface Answered {
   places: ReadonlySet<string>;
   /** Null for a name that stands for none of the places. */
-  byImportName: Map<string, AlignmentProposal | null>;
+  byImportName: Map<string, string | null>;
 }
 
 const answeredFor = new Map<string, Answered>();
@@ -20,8 +21,7 @@ function answersAmong(places: ReadonlySet<string>): Answered['byImportName'] {
   const path = currentDatabasePath();
   const before = answeredFor.get(path);
   const hasNewPlace = [...places].some((place) => !before?.places.has(place));
-  const stillHolds = ([, proposal]: [string, AlignmentProposal | null]): boolean =>
-    proposal ? places.has(proposal.bibleName) : !hasNewPlace;
+  const stillHolds = ([, place]: [string, string | null]): boolean => (place ? places.has(place) : !hasNewPlace);
   const byImportName = new Map([...(before?.byImportName ?? [])].filter(stillHolds));
   answeredFor.set(path, { places, byImportName });
   return byImportName;
@@ -33,9 +33,15 @@ async function alignRest(
   names: readonly string[],
   chooseAligner: ChooseAligner,
 ): Promise<AlignmentProposal[] | PartialAlignments | null> {
-  const places = storyPlaceNames();
-  const answers = answersAmong(places);
-  const proposals = () => names.flatMap((name) => answers.get(name) ?? []);
+  const places = storyPlaces();
+  const answers = answersAmong(new Set(places.values()));
+  function proposals(): AlignmentProposal[] {
+    const nameNow = new Map([...storyPlaces()].map(([name, id]) => [id, name]));
+    return names.flatMap((importName) => {
+      const bibleName = nameNow.get(answers.get(importName) ?? '');
+      return bibleName ? { importName, bibleName } : [];
+    });
+  }
   const rest = names.filter((name) => places.size > 0 && !places.has(name) && !answers.has(name));
   if (rest.length === 0) return proposals();
   const aligner = await chooseAligner(rest.length);
@@ -44,7 +50,9 @@ async function alignRest(
   const answer = await proposeImportAlignments(rest, aligner);
   const isWhole = Array.isArray(answer);
   if (isWhole) for (const name of rest) answers.set(name, null);
-  for (const proposal of isWhole ? answer : answer.proposals) answers.set(proposal.importName, proposal);
+  for (const { importName, bibleName } of isWhole ? answer : answer.proposals) {
+    answers.set(importName, places.get(bibleName) ?? null);
+  }
   return isWhole ? proposals() : { ...answer, proposals: proposals() };
 }
 
