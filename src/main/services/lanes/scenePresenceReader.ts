@@ -60,7 +60,10 @@ interface Reply {
 function outcomeOf({ answer, cut, usage, refusal }: Reply, whyNone: string): PresenceOutcome {
   if (refusal) return unanswered(refusal, usage);
   if (cut) return unanswered('the answer hit the output budget', usage);
-  return isRecord(answer) ? { answers: toAnswers(answer), error: null, usage } : unanswered(whyNone, usage);
+  if (!isRecord(answer)) return unanswered(whyNone, usage);
+  const answers = toAnswers(answer);
+  // Everybody in the list is asked about, so nonsense would pass for a scene in which nothing changes.
+  return answers.length > 0 ? { answers, error: null, usage } : unanswered('the answer judges nobody', usage);
 }
 
 async function readEach(

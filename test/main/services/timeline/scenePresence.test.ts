@@ -82,6 +82,13 @@ test.each(AI_PROVIDERS)('%s: a whole answer is stored, and a cut one is asked fo
   expect(listTasks().filter(({ title }) => title.endsWith('1 scene'))[0]?.state).toBe('failed');
 });
 
+test.each(AI_PROVIDERS)('%s: a scene for which nonsense came is not taken for one that was read', async (provider) => {
+  plantScenes({ Letter: TEXT, Walk: 'They walked.' }, ['Mara', 'Otto']);
+  standIn.script.answer = ({ user }) => ({ json: { answers: user.includes('Scene: Walk') ? 'none' : [AWAY] } });
+  expect(await readWith(provider)).toMatchObject({ read: 1, failed: [{ scene: 'Walk' }] });
+  expect(getScenePresenceRow('Walk')?.presenceReadKey).toBeFalsy();
+});
+
 test('a scene on which the author rules while it is read stays hers, and the others are read', async () => {
   plantScenes({ Letter: TEXT, Walk: TEXT }, ['Mara', 'Otto']);
   standIn.script.answer = () => {
