@@ -58,6 +58,19 @@ test('reviewing what a first reading proposed makes no reading start over', asyn
   expect(standIn.questions).toEqual([]);
 });
 
+test('a new title has a text sorted again only once it has been read whole', async () => {
+  const sortedUnder = async (title: string) => {
+    await ask(NOW, 'writing:updateSeriesBible', { title });
+    standIn.reset();
+    await read();
+    return standIn.questions.filter(isTriage).length;
+  };
+  duringExtraction(3, cancel);
+  await read();
+  expect(await sortedUnder('The Salt Road')).toBe(0);
+  expect(await sortedUnder('The Salt Flats')).toBeGreaterThan(0);
+});
+
 test.each([
   { answers: 'labels', column: 'triage_type', asked: () => standIn.questions },
   { answers: 'findings', column: 'extraction_answer', asked: extractions },

@@ -17,10 +17,20 @@ import { classifyChunkHeuristics, escalates, type HeuristicTriage, isWorthReadin
 
 /** What a reading would ask and what it would reuse. The run and its price sheet both go by these, and nothing is written. */
 
+type Read = Pick<StoredChunk, 'extractedPriorKey'>;
+
+/** Stands in place of a prior key where a passage got no answer, so that the reading of its text isn't whole. */
+export const LOST = 'lost';
+export const isLost = ({ extractedPriorKey }: Partial<Read>): boolean => extractedPriorKey === LOST;
+
+/** The prior key under which a passage was last read; null when it has yet to be. */
+const readUnder = (chunk: Partial<Read>): string | null => (isLost(chunk) ? null : chunk.extractedPriorKey || null);
+
 export type TriagedChunk = Pick<
   StoredChunk,
   'text' | 'chunkHash' | 'segmentKind' | 'triageStage' | 'triageWorth' | 'triagedBookKey'
->;
+> &
+  Partial<Read>;
 
 export interface TriagePlan<Chunk> {
   reused: number;
@@ -36,9 +46,11 @@ export async function planTriage<Chunk extends TriagedChunk>(
   { book, force, escalateBelow }: { book: BookContext; force?: boolean; escalateBelow?: number },
 ): Promise<TriagePlan<Chunk>> {
   const plan: TriagePlan<Chunk> = { reused: 0, reusedLegacy: 0, bookChanged: 0, fresh: [] };
-  const run = { bookKey: bookKey(book), force };
+  // Until the text has been read whole, its labels count, whatever the author has called the book since.
+  const goesOn = chunks.some((chunk) => isWorthReading(chunk.triageWorth) && readUnder(chunk) === null);
   await forEachInSlices(chunks, (chunk) => {
-    const { reuse, reason } = canReuseTriageLabel(chunk, run);
+    const countsUnder = goesOn ? chunk.triagedBookKey : bookKey(book);
+    const { reuse, reason } = canReuseTriageLabel(chunk, { bookKey: countsUnder, force });
     if (reason === 'reused-legacy-book-key') plan.reusedLegacy += 1;
     if (reason === 'book-changed') plan.bookChanged += 1;
     if (reuse) plan.reused += 1;
@@ -67,15 +79,6 @@ export interface ExtractionPlan {
   replayed: ChunkExtraction[];
   toAsk: (StoredChunk & Pick<ExtractionChunkInput, 'unsureAnswer'>)[];
 }
-
-type Read = Pick<StoredChunk, 'extractedPriorKey'>;
-
-/** Stands in place of a prior key where a passage got no answer, so that the reading of its text isn't whole. */
-export const LOST = 'lost';
-export const isLost = ({ extractedPriorKey }: Read): boolean => extractedPriorKey === LOST;
-
-/** The prior key under which a passage was last read; null when it has yet to be. */
-const readUnder = (chunk: Read): string | null => (isLost(chunk) ? null : chunk.extractedPriorKey || null);
 
 /** A banked answer that can't be read any more is asked for again. */
 export function readBanked({ id, extractionAnswer, extractionAnswerKey }: StoredChunk): ChunkExtraction | undefined {
