@@ -10,7 +10,12 @@ import { exportBeforeDeletion } from '../services/exchange/exportBeforeDeletion'
 import { afterExports } from '../services/exchange/exportQueue';
 import { purgeSeries } from '../services/series/seriesPurge';
 import { createAndOpenSeries, switchSeries } from '../services/series/seriesSwitch';
+import { cancelTasksOn } from '../services/tasks/taskRegistry';
 import { getHandlerContext, handle, pushSeriesSwitched } from './frame';
+
+function requireClosed(id: string): void {
+  if (getActiveSeries() === id) throw new Error('Cannot delete the active series. Switch to another series first.');
+}
 
 export function registerSeriesChannels(): void {
   handle('series:list', () => listSeries());
@@ -35,11 +40,12 @@ export function registerSeriesChannels(): void {
   handle('series:update', (id, changes) => updateSeries(id, changes) ?? requireSeries(id));
 
   handle('series:delete', (id) =>
-    afterExports(() => {
+    afterExports(async () => {
       const series = requireSeries(id);
-      if (getActiveSeries() === id) {
-        throw new Error('Cannot delete the active series. Switch to another series first.');
-      }
+      requireClosed(id);
+      // Otherwise an AI goes on with a text that is gone, and is paid for it.
+      await cancelTasksOn(series.dbPath);
+      requireClosed(id);
       return purgeSeries(series, getHandlerContext().userDataFolder);
     }),
   );

@@ -215,6 +215,17 @@ test('answers behind a refused key wait for another, and keep the text from bein
   expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
 });
 
+test('a story that is deleted while it is read takes the reading and its batch along', async () => {
+  setIngestProvider('anthropic');
+  standIn.script.pollsWhileRunning = 99;
+  const reading = read();
+  await expect.poll(() => standIn.batches.length).toBe(1);
+  await restart();
+  await ask(NOW, 'series:delete', first.id);
+  expect(await reading).toBeNull();
+  expect([listTasks(), standIn.batches]).toMatchObject([[{ state: 'cancelled' }], [{ cancelled: true }]]);
+});
+
 test('a keyring that stays locked is asked once, and the answers come after she has unlocked it for something else', async () => {
   setIngestProvider('anthropic');
   await closeDuring(read, 2);

@@ -102,6 +102,25 @@ export function cancelTask(id: string): { batchId?: string } | null {
   return { batchId: task.record.batchId };
 }
 
+const endOf = (id: string): Promise<void> =>
+  new Promise((resolve) => {
+    const stopListening = subscribeTaskUpdates((task) => {
+      if (task.id !== id || task.state === 'running') return;
+      stopListening();
+      resolve();
+    });
+  });
+
+/** Before the file of a series goes: cancels what can be cancelled of the work on it, and waits for its end. */
+export async function cancelTasksOn(seriesPath: string): Promise<void> {
+  const ids = [...tasks.values()]
+    .filter(({ record }) => record.seriesPath === seriesPath && record.cancellable && record.state === 'running')
+    .map(({ record }) => record.id);
+  const ended = ids.map(endOf);
+  ids.forEach(cancelTask);
+  await Promise.all(ended);
+}
+
 export function getTask(id: string): TaskRecord | null {
   const task = tasks.get(id);
   return task ? { ...task.record } : null;
