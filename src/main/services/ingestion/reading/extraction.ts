@@ -21,7 +21,7 @@ import {
   clearBankedExtractions,
   setChunkExtractedPriorKey,
 } from '../../../db/queries/ingestion/ingestionChunks';
-import { getRun, recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
+import { getRunsForDocument, recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkExtractor } from '../../lanes/extraction';
 import { planThenWrite } from '../../tasks/readInSlices';
@@ -262,14 +262,18 @@ async function replaceReading(
 }
 
 /**
- * A run that only replays calls no model. Its candidates would count as nobody's: reused by all, replaced by none. One
- * whose own answers arrived late knows whom it had asked.
+ * A run that only replays calls no model. Its candidates would count as nobody's: reused by all, replaced by none. Whom the
+ * answers came from is known of the runs that had asked about this text.
  */
-function creditReplayedModels({ replayed, toAsk }: ExtractionPlan, options: ExtractionOptions) {
-  const { runId, extractor, readerModels = [] } = options;
+function creditReplayedModels(
+  documentId: string,
+  { replayed, toAsk }: ExtractionPlan,
+  { runId, readerModels = [] }: ExtractionOptions,
+): void {
   if (!runId || replayed.length === 0 || toAsk.length > 0) return;
-  if (!extractor && getRun(runId)?.modelsUsed.length) return;
-  for (const model of readerModels) recordModelUsed(runId, model);
+  const everAsked = getRunsForDocument(documentId).flatMap(({ modelsUsed }) => modelsUsed);
+  const asked = readerModels.filter((model) => everAsked.includes(model));
+  for (const model of asked.length > 0 ? asked : readerModels) recordModelUsed(runId, model);
 }
 
 export function mostFrequentFailure(all: readonly ChunkExtraction[]): string | undefined {
@@ -290,7 +294,7 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
 
   const stored = await replaceReading(documentId, plan, all, options);
   const { sourcedCount, merged, ruledBefore, mergedCount, fieldsUnioned, valueConflicts, byType } = stored;
-  creditReplayedModels(plan, options);
+  creditReplayedModels(documentId, plan, options);
   return {
     worthyChunks: plan.worthy,
     extracted: sourcedCount,
