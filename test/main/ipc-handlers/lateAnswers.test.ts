@@ -215,6 +215,18 @@ test('answers behind a refused key wait for another, and keep the text from bein
   expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
 });
 
+test('a key that is refused while she waits keeps the reading waiting, which then ends by itself', async () => {
+  setIngestProvider('anthropic');
+  const isAboutTheReading = (request: SeenRequest) => isPoll(request) && standIn.batches.length === 2;
+  standIn.script.fault = (request) => (isAboutTheReading(request) ? { status: 401 } : undefined);
+  await expect(read()).rejects.toThrow('did not accept this key');
+  await expect.poll(() => listTasks()[0]).toMatchObject({ state: 'running', stage: 'answers-withheld' });
+  const asked = standIn.questions.length;
+  standIn.script.fault = () => undefined;
+  await expect.poll(() => listTasks()).toMatchObject([{ state: 'done', outcome: { count: PEOPLE } }]);
+  expect(standIn.questions).toHaveLength(asked);
+});
+
 test('a story that is deleted while it is read takes the reading and its batch along', async () => {
   setIngestProvider('anthropic');
   standIn.script.pollsWhileRunning = 99;

@@ -42,6 +42,14 @@ async function finishWork(taskId: string, graph: GraphClient): Promise<void> {
   return finishReading(taskId, batches, purpose.documentId);
 }
 
+/** Work may end while a service goes on with its batch, as when a key is refused. It is then waited for as after a restart. */
+export function withLateAnswers<Result>(context: Pick<RunContext, 'graph' | 'pinned'>, work: Promise<Result>) {
+  work
+    .catch(() => fetchLateAnswers(context))
+    .catch((failure: unknown) => log.warn('Answers that are on their way could not be waited for', failure));
+  return work;
+}
+
 /** Returns once nobody can begin the same work anew. What a reading or pass of this process waits for is left to it. */
 export async function fetchLateAnswers({ graph, pinned }: Pick<RunContext, 'graph' | 'pinned'>): Promise<void> {
   const left = await pinned(() =>

@@ -7,7 +7,7 @@ import { oneAtATime } from '../../tasks/oneAtATime';
 import { resolveBookContext } from '../bookIdentity';
 import { consolidationWorkload, runConsolidation } from '../consolidation';
 import { inferenceWorkload, runInference } from '../inference';
-import { fetchLateAnswers } from '../lateAnswers';
+import { fetchLateAnswers, withLateAnswers } from '../lateAnswers';
 import { PASSES, runConsolidationTask, runInferenceTask } from './passTask';
 import type { RunContext } from './runContext';
 import { passKey } from './workKeys';
@@ -25,7 +25,8 @@ async function oneOverSeries<Result>(
 ): Promise<Result | RunDeclined> {
   await fetchLateAnswers(context);
   const why = `“${PASSES[kind].title}” is at work on this series already. Wait for it to end.`;
-  return oneAtATime(await context.pinned(() => passKey(kind)), pass) ?? { cancelled: true, why };
+  const result = oneAtATime(await context.pinned(() => passKey(kind)), pass);
+  return result ? withLateAnswers(context, result) : { cancelled: true, why };
 }
 
 export const consolidateDuplicates = (context: RunContext): Promise<ConsolidationSummary | RunDeclined> =>

@@ -13,7 +13,7 @@ import { startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookIdentity } from '../bookIdentity';
 import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
-import { fetchLateAnswers } from '../lateAnswers';
+import { fetchLateAnswers, withLateAnswers } from '../lateAnswers';
 import { computeIngestPreflight, countRequests, ingestSpendAmount } from '../preflight';
 import { recordedIngestRun } from '../reading/funnel';
 import { readerModelsOf } from '../reuse';
@@ -107,10 +107,10 @@ async function startReading(
     const counted = await countRequests({ ...source, book, force: options.force, run: choiceOfRun(options) });
     return { key: textKey(counted.contentHash), book, counted };
   });
-  return (
-    oneAtATime(key, () => authoriseAndRead(context, { kind, source, ...asked }, options)) ??
-    refuse(kind, `${labelOf(source)} is being read already. Wait for that reading to end, or cancel it.`)
-  );
+  const reading = oneAtATime(key, () => authoriseAndRead(context, { kind, source, ...asked }, options));
+  return reading
+    ? withLateAnswers(context, reading)
+    : refuse(kind, `${labelOf(source)} is being read already. Wait for that reading to end, or cancel it.`);
 }
 
 async function authoriseAndRead(
