@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { insertRow, listTexts } from '../../../src/main/db/queries/identity/tableRows';
 import { listGenders, listRelationshipTypes } from '../../../src/main/db/queries/records/vocabularies';
@@ -48,7 +49,10 @@ async function openAt(route: string, characters: string[], more: Answers = {}) {
 const recordNames = () => listTexts('character_profiles', 'name').sort();
 
 test('groups are ruled on one after the other by keyboard, the badge follows, and an undo brings one back', async () => {
-  const { page, cards, press, see } = await openAt('/identity', ['Ada', 'ADA', 'Bram', 'BRAM', 'Cora', 'CORA']);
+  const { page, cards, press, see } = await openAt('/identity', ['Ada', 'ADA', 'Bram', 'BRAM', 'Cora', 'CORA'], {
+    // An undo compares drafts before it writes.
+    'identity:rollbackRun': ({ runId, losingRef }) => wait(200).then(() => rollbackMerges(runId, losingRef)),
+  });
   await see('3 awaiting a decision · 0 already decided');
   expect(await faultsOf(page, 'the identity queue')).toEqual([]);
   await cards.nth(1).getByRole('button', { name: 'Different people' }).press('Enter');
@@ -71,6 +75,7 @@ test('groups are ruled on one after the other by keyboard, the badge follows, an
     .getByRole('button', { name: 'Undo' })
     .click();
   await see('UNDO "Cora"');
+  await see('1 awaiting a decision');
   expect(listIdentityDecisions().map(({ losingRef }) => losingRef)).not.toContain('Cora');
 });
 

@@ -62,15 +62,19 @@ export function useIdentityQueue() {
     void inTurn(readLists);
   }, [reach]);
 
+  async function showChanges(): Promise<void> {
+    await readLists();
+    setRulings((count) => count + 1);
+    recountBadge('pendingIdentity');
+  }
+
   const rule: Rule = async (write) => {
     const [answer] = await inTurn(async () => {
       if (!sameSeries()) throw new Error('Another series has been opened.');
       const underWay = write();
       // Its failure is heard by the caller, once the lists are read.
       underWay.catch(() => undefined);
-      await readLists();
-      setRulings((count) => count + 1);
-      recountBadge('pendingIdentity');
+      await showChanges();
       return [underWay] as const;
     });
     return answer;
@@ -89,7 +93,10 @@ export function useIdentityQueue() {
 
   async function undo({ runId, losingRef, undoneWithRun }: IdentityDecisionRow): Promise<void> {
     const what = undoneWithRun ? { runId } : { runId, losingRef };
-    addToLog(undoLogLine(losingRef, await rule(() => taleweft.identity.rollbackRun(what))));
+    const outcome = await rule(() => taleweft.identity.rollbackRun(what));
+    addToLog(undoLogLine(losingRef, outcome));
+    // Before it writes, it compares the drafts that tell of the name, and the lists may have been read by then.
+    if (sameSeries()) await inTurn(showChanges);
   }
 
   return {
