@@ -168,9 +168,11 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
       ready: true,
     };
   }
+  if (task.kind === 'ingest' && task.coverage && produced === 0) {
+    const detail = sent === 0 ? (failure ?? 'No passage was left to read.') : undefined;
+    return { headline: NOTHING_NEW, detail, ready: false };
+  }
   if (produced === 0 && PROMISING_KINDS.has(task.kind)) return { headline: NOTHING_NEW, ready: false };
-  if (task.kind === 'ingest' && task.coverage?.sent === 0)
-    return { headline: NOTHING_NEW, detail: 'No passage was left to read.', ready: false };
   const headline = READY_HEADLINE[task.kind] ?? "That's finished";
   return {
     headline: task.outcome ? `${headline} — ${n(produced)} ${noun}` : headline,

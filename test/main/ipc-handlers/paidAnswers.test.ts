@@ -149,12 +149,32 @@ test.each([
   { items: [7, { candidate_type: 'character' }], confidence: 'high' },
 ])('the nonsense %j neither passes for an empty book nor takes a proposal away', async (json) => {
   answerPassages(() => ({ json }));
-  await expect(read()).rejects.toThrow('nothing could be read');
+  await expect(read()).rejects.toThrow('in a form that makes no sense');
   standIn.reset();
   await read();
   answerPassages(() => ({ json }));
   await expect(read(book, { force: true })).rejects.toThrow('nothing could be read');
   expect(quotes()).toHaveLength(PEOPLE);
+});
+
+test.each([
+  { of: 'finds nothing', worth: 'high', headline: 'nothing new came out of it', detail: undefined, ingested: 1 },
+  { of: 'sorts all of it out', worth: 'skip', headline: 'nothing new came out', detail: 'tick “Re-read', ingested: 0 },
+])('no story bible is called ready after a reading that $of', async ({ worth, headline, detail, ingested }) => {
+  standIn.reset({
+    answer: (question) =>
+      isTriage(question)
+        ? { json: { type: 'note', worth, book_relevance: 'low' } }
+        : { json: { items: [], confidence: 'high' } },
+  });
+  await read();
+  const [task] = listTasks();
+  expect(task && narrateTask(task, Date.now())).toMatchObject({
+    headline: expect.stringContaining(headline),
+    detail: detail && expect.stringContaining(detail),
+    ready: false,
+  });
+  expect(await ask(NOW, 'firstRun:status')).toMatchObject({ ingestedDocuments: ingested });
 });
 
 test('a chunk that fails in a second reading keeps its part of a merged proposal, until it is read', async () => {

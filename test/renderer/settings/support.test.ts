@@ -122,6 +122,16 @@ test('a run tells what still waits of it, and nothing once all is ruled on, what
   }
 });
 
+test('a reading that found nothing is not called ready, and says why where it read nothing', async () => {
+  let last = run({ state: 'done', chunksSubmitted: 3, chunksFailed: 0 });
+  const { page, shows } = await openWith({ 'ingestion:listRuns': () => [last] });
+  await shows('That finished, but nothing new came out of it');
+  expect(await page.getByText('that part is yours').count()).toBe(0);
+  last = run({ state: 'done', chunksSubmitted: 0, chunksFailed: 0, error: 'None of it seemed worth reading.' });
+  await page.reload();
+  await shows('None of it seemed worth reading.');
+});
+
 test('a reading that had nothing left to ask leaves the word to the one whose findings wait', async () => {
   const salt = { documentId: 'salt', state: 'done', chunksFailed: 0 };
   const { push, page, shows } = await openWith({

@@ -15,8 +15,9 @@ interface LastRun {
   waiting: number;
 }
 
-const hadNothingToAsk = ({ state, chunksSubmitted }: IngestionRun): boolean =>
-  state === 'done' && chunksSubmitted === 0;
+/** Not for want of a passage that is worth reading: of that its error tells. */
+const hadNothingToAsk = ({ state, chunksSubmitted, error }: IngestionRun): boolean =>
+  state === 'done' && chunksSubmitted === 0 && !error;
 
 /**
  * A reading that had nothing left to ask is no news, and must not hide what waits of an earlier one. But it shows that its
@@ -85,8 +86,8 @@ function describeRun(last: LastRun, finished: string): { headline: string; text:
   if (run.state === 'done') {
     const isUntouched = waiting === run.candidatesCreated;
     const state = isUntouched ? 'Nothing has been added yet — that part is yours.' : 'You have been through the rest.';
-    const { headline, detail = state } = narrateRun(last);
-    return { headline, text: `Finished${finished && ` ${finished}`}. ${detail}` };
+    const { headline, ready, detail = ready ? state : '' } = narrateRun(last);
+    return { headline, text: `Finished${finished && ` ${finished}`}. ${detail}`.trim() };
   }
   const headline = run.state === 'cancelled' ? 'The last run was stopped' : "The last run didn't finish";
   const wayOn = run.state === 'failed' ? run.error : READ_THE_REST;

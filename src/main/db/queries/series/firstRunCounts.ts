@@ -1,4 +1,4 @@
-import { and, eq, exists, or, type SQL } from 'drizzle-orm';
+import { and, eq, exists, isNull, ne, or, type SQL } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { FirstRunStatus } from '../../../../shared/types/ipc/settings';
 import { getDatabase, isDatabaseInitialized, schema } from '../../database';
@@ -7,10 +7,16 @@ import { countRows } from '../common/countRows';
 const rowsOf = (table: SQLiteTable, where?: () => SQL | undefined): number =>
   isDatabaseInitialized() ? countRows(table, where?.()) : 0;
 
-/** A text is also stored when its reading is declined or fails. */
+/** A text is also stored when its reading is declined or fails, or finds no passage that is worth one. */
 function wasRead(): SQL | undefined {
   const { documents, ingestionCandidates: candidates, ingestionRuns: runs } = schema;
-  const isWholeReading = and(eq(runs.documentId, documents.id), eq(runs.kind, 'ingest'), eq(runs.state, 'done'));
+  const isWholeReading = and(
+    eq(runs.documentId, documents.id),
+    eq(runs.kind, 'ingest'),
+    eq(runs.state, 'done'),
+    // An older run has no count.
+    or(isNull(runs.chunksSubmitted), ne(runs.chunksSubmitted, 0)),
+  );
   return or(
     exists(getDatabase().select({ id: runs.id }).from(runs).where(isWholeReading)),
     exists(getDatabase().select({ id: candidates.id }).from(candidates).where(eq(candidates.documentId, documents.id))),

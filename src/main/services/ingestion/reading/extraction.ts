@@ -276,11 +276,15 @@ function creditReplayedModels(
   for (const model of asked.length > 0 ? asked : readerModels) recordModelUsed(runId, model);
 }
 
+const NONE_WORTHY =
+  'None of its passages seemed worth a closer reading. If that is wrong, read the text again and tick “Re-read everything”.';
+const UNREADABLE = 'The AI answered in a form that makes no sense.';
+
+const failureOf = ({ failed, unreadable, failure }: ChunkExtraction): string | undefined =>
+  unreadable ? UNREADABLE : failed && failure;
+
 export function mostFrequentFailure(all: readonly ChunkExtraction[]): string | undefined {
-  const told = groupBy(
-    all.filter(({ failed, failure }) => failed && failure),
-    ({ failure }) => failure,
-  );
+  const told = groupBy(all.filter(failureOf), failureOf);
   return [...told].sort(([, some], [, others]) => others.length - some.length)[0]?.[0];
 }
 
@@ -300,7 +304,7 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
     extracted: sourcedCount,
     chunksSubmitted,
     chunksFailed: chunksSubmitted - chunksAnswered,
-    failure: mostFrequentFailure(all),
+    failure: plan.worthy === 0 ? NONE_WORTHY : mostFrequentFailure(all),
     candidatesCreated: merged,
     ruledBefore,
     merged: mergedCount,
