@@ -69,6 +69,16 @@ function titlePageBlock(
 const withSpacedParagraphs = (body: string): string =>
   hasParagraphInEachLine(body) ? body.replace(/\s*\n\s*/g, '\n\n') : body;
 
+/** Whether the numbers go on from an earlier volume: they begin late, and none is lower than the first. */
+function goOnCounting(chapters: readonly ManuscriptChapter[]): boolean {
+  const [first, second, ...rest] = chapters.flatMap(({ position, title, body, isWrittenHere }) => {
+    const printed = printedNumeral(title, body.trim(), isWrittenHere);
+    return printed === null ? [] : { position, printed };
+  });
+  if (!first || !second || second.printed - first.printed !== second.position - first.position) return false;
+  return rest.every(({ printed }) => printed > first.printed);
+}
+
 /** Puts chapters into one text. It reads no clock and no database: the same input gives the same bytes. */
 export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOptions): AssembledManuscript {
   const rows: ManuscriptChapterRow[] = [];
@@ -88,11 +98,14 @@ export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOp
     if (printedHeading !== null) notices.headingEcho.push({ chapterId, position, title, printedHeading });
     if (printed !== null) {
       // The numbers may begin behind a prologue, and again in each part, which has two chapters at least.
-      const opensPart: boolean = printed === 1 && (partStart === null || position > partStart + 1);
-      partStart = opensPart ? position : (partStart ?? 1);
+      const opensPart = printed === 1 && (partStart === null || position > partStart + 1);
+      const start: number = opensPart ? position : (partStart ?? 1);
+      const isInPlace = printed === position || printed === position - start + 1;
+      if (!isInPlace) notices.numeralMismatch.push({ chapterId, position, title, printed });
+      // Of a second volume, the first chapter tells it for all.
+      const isLaterVolume = !isInPlace && partStart === null && goOnCounting(input.chapters);
+      partStart = isLaterVolume ? position - printed + 1 : start;
     }
-    const isInPlace = printed === position || printed === position - (partStart ?? 1) + 1;
-    if (printed !== null && !isInPlace) notices.numeralMismatch.push({ chapterId, position, title, printed });
     const words = wordCount(body);
     const characters = codePointCount(body);
     rows.push({ chapterId, position, title, words, characters, bodySource, isVariant, branchReason });

@@ -143,6 +143,8 @@ test.each([
   { numerals: ['I', 'II', 'I', 'III', 'V'], wrong: [4] },
   { numerals: ['Prologue', 'I', 'II'], wrong: [] },
   { numerals: ['II', 'I', 'III'], wrong: [1, 2] },
+  { numerals: ['XIII', 'XIV', 'XV', 'XVII'], wrong: [1, 4] },
+  { numerals: ['II', 'III', 'I'], wrong: [1, 2] },
 ])('of chapters numbered $numerals, those at $wrong are out of place', ({ numerals, wrong }) => {
   const chapters = numerals.map((numeral, at) => chapter(at + 1, `Day ${at}`, `${numeral}. DAY\n\nShe woke.`));
   const input = {
