@@ -11,7 +11,7 @@ import { assembleFrame } from '../services/map/frames/frameGraph';
 import * as placing from '../services/map/frames/placeOnFrame';
 import { importGazetteerList } from '../services/map/gazetteer/gazetteerImport';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
-import { runMapDoor } from './mapDoor';
+import { inShapes, runMapDoor } from './mapDoor';
 
 /** Each brings its outlines along, which start-up shouldn't wait for. */
 const countryBasemap = () => import('../services/map/frames/basemaps/countryBasemap');
@@ -23,7 +23,7 @@ const PLACE_LIST_FILTERS = [
 ];
 
 const coordinate = (given: unknown): number => requireFinite(given, 'a coordinate');
-const polygonsWritten = ({ polygons }: { polygons: number }): number => polygons;
+const polygonsWritten = ({ polygons }: { polygons: number }) => inShapes(polygons);
 
 function registerLocalMaps(): void {
   handle('frame:list', () => frames.listFrames().sort(inListOrder));

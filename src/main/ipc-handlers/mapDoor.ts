@@ -1,4 +1,5 @@
 import { messageOf } from '../../shared/common/unknownValues';
+import type { Quantity } from '../../shared/types/app/task';
 import { currentDatabasePath, hasSeries } from '../db/database';
 import { finishRun, openRun, type RunOpening } from '../db/queries/ingestion/ingestionRuns';
 import { resolveBookContext } from '../services/ingestion/bookIdentity';
@@ -17,6 +18,8 @@ async function buildAsRun<Summary>(opening: RunOpening, build: () => Summary | P
   }
 }
 
+export const inShapes = (count: number): Quantity => ({ count, noun: count === 1 ? 'shape' : 'shapes' });
+
 /**
  * Brings outside shapes onto a map as a task, with a run row in the series that is in force now. `build` can name what they
  * are the shapes of.
@@ -25,7 +28,7 @@ export async function runMapDoor<Summary>(
   title: string,
   materialKind: string,
   build: (name: (subject: string | undefined) => void) => Summary | Promise<Summary>,
-  countOf: (summary: Summary) => number,
+  outcomeOf: (summary: Summary) => Quantity,
   hand = 'third_party',
 ): Promise<Summary> {
   const series = hasSeries() ? resolveBookContext().title : 'unknown';
@@ -37,8 +40,7 @@ export async function runMapDoor<Summary>(
         build((subject) => report('starting', '', { subject })),
       ),
     );
-    const count = countOf(summary);
-    finishTask(id, 'done', undefined, { count, noun: count === 1 ? 'shape' : 'shapes' });
+    finishTask(id, 'done', undefined, outcomeOf(summary));
     return summary;
   } catch (failure) {
     finishTask(id, 'failed', messageOf(failure));

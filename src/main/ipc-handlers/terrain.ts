@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { inListOrder } from '../../shared/common/collator';
 import { DEFAULT_PROFILE } from '../../shared/map/terrain/geoJsonLayers';
 import { type ControlPoint, RegistrationError } from '../../shared/map/terrain/terrainRegistration';
+import type { Quantity } from '../../shared/types/app/task';
+import type { TerrainImportSummary } from '../../shared/types/map/terrain';
 import { requireFinite, requireName } from '../db/queries/common/writtenFields';
 import { getFrame, listFrames, upsertFrame } from '../db/queries/map/mapFrames';
 import { alignImportedNames } from '../services/map/terrain/paidAlignments';
@@ -14,7 +16,7 @@ import {
 } from '../services/map/terrain/terrainImport';
 import { clearSources, loadedSources, loadSources, setExcludedLayers } from '../services/map/terrain/terrainSession';
 import { getHandlerContext, handle, handleSeriesWrite, pinToSeries } from './frame';
-import { runMapDoor } from './mapDoor';
+import { inShapes, runMapDoor } from './mapDoor';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
 const paidParts = () =>
@@ -23,6 +25,10 @@ const paidParts = () =>
     import('../services/lanes/ingestEngines'),
     import('./runDoors'),
   ]);
+
+/** A list of towns brings no shapes. */
+const outcomeOfImport = ({ featuresReplaced, placesCreated: count }: TerrainImportSummary): Quantity =>
+  featuresReplaced === 0 && count > 0 ? { count, noun: count === 1 ? 'place' : 'places' } : inShapes(featuresReplaced);
 
 const SOURCE_FILTERS = [
   { name: 'Map sources (SVG, GeoJSON, burgs CSV)', extensions: ['svg', 'geojson', 'json', 'csv'] },
@@ -86,7 +92,7 @@ export function registerTerrainChannels(): void {
       'Terrain import',
       'map',
       () => commitTerrainImport(frameId, layers, points, DEFAULT_PROFILE, { ...options, alignments }),
-      ({ featuresReplaced }) => featuresReplaced,
+      outcomeOfImport,
       '',
     ).catch(namingRefusal);
   });

@@ -81,6 +81,17 @@ test('a reading that was left goes on where it stopped, and counts as a repeat o
   );
 });
 
+test('what was missing of an answer is pasted alone, and the rest is not asked for again', async () => {
+  const { documentId, packets } = await ask(1, 'packet:prepare', file, 'author', MODEL, 8000);
+  const [first = '', ...rest] = packets[0]?.labels ?? [];
+  const paste = async (labels: string[]) => {
+    const answer = JSON.stringify(Object.fromEntries(labels.map((label) => [label, { items: [] }])));
+    return (await ask(1, 'packet:accept', documentId, 1, answer, SOURCE, MODEL, 8000)).report.missing;
+  };
+  expect(rest).not.toEqual([]);
+  expect([await paste(rest), await paste([first])]).toEqual([[first], []]);
+});
+
 test('whoever is in several packets waits once when the last one is answered, but for what she has touched', async () => {
   const { documentId, packets } = await ask(1, 'packet:prepare', file, 'author', MODEL, 4000);
   const quoteIn = (label = '') => [{ field: 'role', origin: 'revealed', confidence: 'high', quote: label }];

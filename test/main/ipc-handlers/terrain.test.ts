@@ -88,6 +88,7 @@ test('a later file takes the place of its like, and what is loaded is committed 
 test('a file that gives nothing but warnings leaves the earlier import alone', async () => {
   await load({ 'burgs.csv': burgs('Ur') });
   await ask(1, 'terrain:commit', frameId, []);
+  expect((await ask(1, 'task:list'))[0]).toMatchObject({ outcome: { count: 1, noun: 'place' } });
   await load({ 'burgs.csv': 'Name,X,Y\nUr,1,2' });
   await expect(ask(1, 'terrain:commit', frameId, [])).rejects.toThrow('missing required header');
   expect(await ask(1, 'map:placeNames')).toEqual(['Ur']);

@@ -103,7 +103,7 @@ export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOp
       const isInPlace = printed === position || printed === position - start + 1;
       if (!isInPlace) notices.numeralMismatch.push({ chapterId, position, title, printed });
       // Of a second volume, the first chapter tells it for all.
-      const isLaterVolume = !isInPlace && partStart === null && goOnCounting(input.chapters);
+      const isLaterVolume: boolean = !isInPlace && partStart === null && goOnCounting(input.chapters);
       partStart = isLaterVolume ? position - printed + 1 : start;
     }
     const words = wordCount(body);

@@ -203,8 +203,11 @@ export async function acceptPacketAnswer(answer: PastedAnswer): Promise<Accepted
   if (extractions.length === 0) return { report };
   const own = passages.filter(({ id }) => packet.passageIds.includes(id));
   if (!answer.isConfirmed && isOfAnotherText(extractions, own)) return { report, isDoubtful: true };
+  // To paste what was missing of a packet is no reason to ask for the rest once more.
+  const answeredBefore = own.filter((passage) => hasPastedAnswer(passage, model)).map(({ id }) => id);
+  const isMissing = (label: string) => !answeredBefore.includes(packet.passageIds[packet.labels.indexOf(label)] ?? '');
   const chapters = await followFirstAnswer(answer);
   const { wasHeld, recorded } = recordReading({ ...answer, model }, plan, extractions);
   if (wasHeld) await settleWaiting();
-  return { report, chapters, ...recorded };
+  return { report: { ...report, missing: report.missing.filter(isMissing) }, chapters, ...recorded };
 }
