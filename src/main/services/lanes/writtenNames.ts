@@ -22,7 +22,7 @@ const NAME_KEYS = [
 
 const LINE_CONTROLS = /[\t-\r]+/g;
 /** Not the joiners, which belong to the spelling of Persian and Hindi. */
-const UNSEEN = /[\p{Cc}\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu;
+const UNSEEN = /[\p{Cc}\u00ad\u061c\u200b\u2060\ufeff\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu;
 
 /** A name that stands in quotation marks as a whole: “Emma”, «Эмма». */
 const QUOTED = /^["“”„«»]\s*([^"“”„«»]+?)\s*["“”„«»]$/;

@@ -26,7 +26,7 @@ describe('consolidation', () => {
     [{ member_indexes: [0, 1.5, '2', 3] }, { memberIndexes: [0, 3] }],
     [{ aliases: ['Mar', 7] }, { aliases: ['Mar'] }],
     [{ payload: '{"role":"pilot"}' }, { payload: { role: 'pilot' } }],
-    [{ canonical_title: 'Ma\u200era\n' }, { canonicalTitle: 'Mara' }],
+    [{ canonical_title: 'Ma\u200e\u00adra\n' }, { canonicalTitle: 'Mara' }],
     [{ payload: ['pilot'] }, { payload: {}, aliases: [], rationale: '' }],
     [
       { quality_grade: 'certain', relevance_grade: 'low' },
