@@ -162,7 +162,7 @@ const isTooBusy = (failure: unknown): boolean => isTooMany(failure) || valueAt(f
 
 /** Unless the provider said no, it may have taken the batch, and an author who tries again would pay for two. */
 function explainCreationFailure(label: string, failure: unknown): unknown {
-  if (!mayPass(failure) || isTooBusy(failure)) return failure;
+  if (!mayPass(failure) || isTooBusy(failure) || valueAt(failure, 'neverSent') === true) return failure;
   return new Error(`${messageOf(failure)} ${unconfirmedBatch(label)}`, { cause: failure });
 }
 

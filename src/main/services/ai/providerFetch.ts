@@ -1,4 +1,5 @@
 import type { Dispatcher } from 'undici';
+import { valueAt } from '../../../shared/common/unknownValues';
 
 /** Where Node's `fetch`, in whichever version, finds the connections that it uses unless told otherwise. */
 const GLOBAL_DISPATCHER = Symbol.for('undici.globalDispatcher.1');
@@ -15,6 +16,14 @@ const dispatcherWith = (timeouts: Partial<Dispatcher.DispatchOptions>): Pick<Dis
 const WITHOUT_TIMEOUTS = dispatcherWith({ headersTimeout: 0, bodyTimeout: 0 });
 /** The limit of Anthropic's client ends with the headers, so an answer that stalls after them is left to Node's. */
 const WITH_BODY_TIMEOUT = dispatcherWith({ headersTimeout: 0 });
+
+const NO_WAY_THERE = ['ENOTFOUND', 'EAI_AGAIN', 'ECONNREFUSED', 'ENETDOWN', 'ENETUNREACH', 'EHOSTUNREACH'];
+
+/** The author is offline: no part of the request has left this computer. What failed may be wrapped by a client. */
+export function wasNeverSent(failure: unknown): boolean {
+  const cause = valueAt(failure, 'cause');
+  return NO_WAY_THERE.includes(String(valueAt(failure, 'code'))) || (cause !== undefined && wasNeverSent(cause));
+}
 
 /**
  * Every request to a model provider leaves through here; `provider` says whose server is called. It waits for ever:

@@ -79,6 +79,7 @@ describe.each([
   });
 
   test.each<[Fault, RegExp]>([
+    [{ connection: 'offline' }, /could not be reached(?!.* may exist)/],
     [{ connection: 'dropped afterwards' }, /could not be reached\..* may exist/],
     [{ connection: 'cut' }, /did not arrive whole\..* may exist/],
     [{ status: 429 }, /rate-limiting(?!.* may exist)/],

@@ -60,8 +60,8 @@ export interface Fault {
   retryAfter?: number | 'tomorrow';
   /** In place of the provider's answer. */
   response?: Response;
-  /** With 'dropped afterwards' the work is done and only the answer is lost; with 'cut' half of it arrives. */
-  connection?: 'dropped' | 'dropped afterwards' | 'cut' | 'hangs';
+  /** With 'offline' the request finds no server. With 'dropped afterwards' the work is done and only the answer is lost; with 'cut' half of it arrives. */
+  connection?: 'offline' | 'dropped' | 'dropped afterwards' | 'cut' | 'hangs';
 }
 
 export interface LocalModel {

@@ -38,6 +38,9 @@ async function readRequest(request: Request): Promise<SeenRequest> {
 
 const lostConnection = (): Error => new TypeError('fetch failed', { cause: new Error('other side closed') });
 
+const noServer = (): Error =>
+  new TypeError('fetch failed', { cause: Object.assign(new Error('getaddrinfo ENOTFOUND'), { code: 'ENOTFOUND' }) });
+
 async function* firstHalfOf(response: Response): AsyncGenerator<Uint8Array> {
   const whole = Buffer.from(await response.arrayBuffer());
   yield whole.subarray(0, whole.length / 2);
@@ -47,6 +50,7 @@ async function* firstHalfOf(response: Response): AsyncGenerator<Uint8Array> {
 async function answer(request: SeenRequest, state: ServiceState, fault: Fault): Promise<Response> {
   const service = SERVICES[request.provider];
   const refuse = (refusal: Refusal) => respondRefusal(refusal, service);
+  if (fault.connection === 'offline') throw noServer();
   if (fault.connection === 'dropped') throw lostConnection();
   if (fault.response) return fault.response;
   if (fault.status) return refuse(new Refusal(fault.status, undefined, fault.retryAfter));

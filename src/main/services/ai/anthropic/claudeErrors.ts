@@ -2,6 +2,7 @@ import type Anthropic from '@anthropic-ai/sdk';
 import { APIError } from '@anthropic-ai/sdk';
 import { asText, messageOf, valueAt } from '../../../../shared/common/unknownValues';
 import { missingKeyMessage } from '../apiKey';
+import { wasNeverSent } from '../providerFetch';
 
 const KEY_REFUSED = 'Anthropic did not accept this key. Open Settings and check it, or save a new one.';
 
@@ -29,7 +30,7 @@ export function explainClaudeFailure(failure: unknown): unknown {
     });
   // A model that is gone has been given its sentence on the way in.
   if (!(failure instanceof APIError) || valueAt(failure.error, 'message')) return failure;
-  return Object.assign(new Error(sentenceFor(failure)), { status: failure.status });
+  return Object.assign(new Error(sentenceFor(failure)), { status: failure.status, neverSent: wasNeverSent(failure) });
 }
 
 /** A failure may arrive with the status of a success, and so does the sign-in page of a network. */

@@ -1,7 +1,7 @@
 import { asList, asText, valueAt } from '../../../../shared/common/unknownValues';
 import { askUntilTaken } from '../busyProvider';
 import { declinedSentence } from '../declined';
-import { providerFetch } from '../providerFetch';
+import { providerFetch, wasNeverSent } from '../providerFetch';
 import {
   GEMINI_THINKING_FLOOR,
   geminiOutputBudget,
@@ -75,7 +75,8 @@ export async function googleFetch(
   }).catch((cause: unknown) => {
     // Not the failure's own words: those about a header quote it, and the header is the key.
     const what = valueAt(cause, 'name') === 'TimeoutError' ? 'did not answer in time' : 'could not be reached';
-    throw new Error(`Gemini ${what}. Check your connection, then try again.`);
+    const sentence = `Gemini ${what}. Check your connection, then try again.`;
+    throw Object.assign(new Error(sentence), { neverSent: wasNeverSent(cause) });
   });
   if (response.ok) return response;
   const { status, statusText } = response;
