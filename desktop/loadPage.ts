@@ -35,18 +35,23 @@ export async function loadPage(page: BrowserPage, link: PageLink, settings: Wind
     // No white flash between two documents.
     page.command('Emulation.setDefaultBackgroundColorOverride', { color: colourOf(settings.backgroundColor) }),
     page.command('Browser.setDownloadBehavior', { behavior: 'deny' }),
-    page.command('Browser.grantPermissions', {
-      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications'],
-    }),
     link.install(),
     emptyWindowStands(page),
   ]);
-  // A window that keeps its size is no reason to go without the page.
-  await fitToScreen(page).catch(() => undefined);
+  const fits = fitToScreen(page).then(
+    () => true,
+    () => false,
+  );
   await settings.loadsAfter;
   const arrives = arrivesAt(page, (address) => !isEmptyWindow(address));
   await page.command('Page.navigate', { url: settings.page });
   await arrives;
+  // The browser takes its time over this, and no page asks for any of it before its first view stands.
+  page.attempt('Browser.grantPermissions', {
+    permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications'],
+  });
+  // The page's arrival may have come between. A window that keeps its size is no reason to go without the page.
+  if (!(await fits)) await fitToScreen(page).catch(() => undefined);
   // "Back" must not lead to the empty window.
   await page.command('Page.resetNavigationHistory');
 }

@@ -10,7 +10,7 @@ import {
 } from '../../desktop';
 import { applicationName } from './applicationName';
 import { reportFailuresOf } from './handlerFailures';
-import { finishSaves, pushToPage } from './ipc-handlers/frame';
+import { finishSaves, pageRests, pushToPage } from './ipc-handlers/frame';
 import { createWindow, getMainWindow } from './mainWindow';
 import { closeStores, openLastSeries, openRegistry, seedMapData } from './openStores';
 import { dispatchHeadlessRun, isHeadlessRunSelected } from './runs/dispatch';
@@ -77,7 +77,9 @@ async function start(): Promise<void> {
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
   // Filling it takes seconds in a long series, and only what asks the graph itself has to wait for that.
   // The browser asks for each file of the page, and the page for what it shows first. Both would wait behind the graph.
-  const firstView = new Promise<void>((loaded) => window.onLoaded(loaded)).then(() => wait(FIRST_VIEW_MS));
+  const firstView = new Promise<void>((loaded) => window.onLoaded(loaded)).then(() =>
+    Promise.race([pageRests(FIRST_VIEW_MS), wait(LATEST_FILL_MS)]),
+  );
   deferRebuilds(graphClient, firstView);
   const filled = fillGraph(graphClient);
   registerIpcHandlers({ window, graphClient, userDataFolder: folder });
@@ -92,8 +94,10 @@ async function start(): Promise<void> {
   await stop(graphClient, await closed);
 }
 
-/** Within this time after the page has loaded, it has asked for its first view. */
-const FIRST_VIEW_MS = 200;
+/** A page that has asked for nothing during this time after it has loaded has its first view. */
+const FIRST_VIEW_MS = 250;
+/** Whoever waits for the graph doesn't wait longer than this for a page that goes on asking. */
+const LATEST_FILL_MS = 2000;
 
 /** False once the author has closed the window: whoever starts the application then wants a new one. */
 function bringWindowForward(): boolean {

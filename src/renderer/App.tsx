@@ -50,7 +50,6 @@ function AppContent() {
   const place = `${openSeriesId} ${pathname}`;
   const savedElsewhere = useSavedElsewhere();
   const frame = useKeptFocus();
-  useSeriesSwitches();
   useReadyNavigation();
   useOtherPages();
 
@@ -105,20 +104,17 @@ function SeriesGuardedRoutes({ children }: { children: ReactNode }) {
   return activeSeries || isSeriesOptionalRoute(pathname) ? children : <NoSeriesYet />;
 }
 
-function useSeriesSwitches(): void {
-  useEffect(() => {
+/** Begins before the first drawing, or a switch that falls into that would be missed. */
+export function followSeriesSwitches(): void {
+  taleweft.on('series:switched', () => {
+    resetAllSeriesScopedStores();
+    // The keys of an address name things of the series that was left.
+    const { pathname, search } = router.state.location;
+    if (search) void router.navigate(pathname, { replace: true });
     // A series that can't be read leaves the page as it is; every page tells of its own failures.
-    const loadActiveSeries = () => useSeriesStore.getState().loadActiveSeries().catch(console.error);
-    void loadActiveSeries();
-    return taleweft.on('series:switched', () => {
-      resetAllSeriesScopedStores();
-      // The keys of an address name things of the series that was left.
-      const { pathname, search } = router.state.location;
-      if (search) void router.navigate(pathname, { replace: true });
-      void loadActiveSeries();
-      void useProductionStore.getState().loadBooks();
-    });
-  }, []);
+    useSeriesStore.getState().loadActiveSeries().catch(console.error);
+    void useProductionStore.getState().loadBooks();
+  });
 }
 
 function useSavedElsewhere(): { name: string; dismiss(): void } {

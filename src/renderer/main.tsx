@@ -1,10 +1,11 @@
 import { createRoot } from 'react-dom/client';
 import type { Appearance } from '../shared/types/ipc/settings';
-import { App } from './App';
+import { App, followSeriesSwitches } from './App';
 import { applyPanelWidths, applyTextScale } from './appearance';
 import { keepClicksAfterDrags } from './clickAfterDrag';
 import { followGhostwriter } from './components/writing/chat/followGhostwriter';
 import './page.css';
+import { useSeriesStore } from './stores/seriesStore';
 import { useWritingStore } from './stores/writingStore';
 import { applyTheme } from './theme';
 
@@ -13,8 +14,13 @@ async function boot(): Promise<void> {
   // The main process says this once, as soon as the page is loaded.
   taleweft.on('neo4j:stateChanged', useWritingStore.getState().setNeo4jState);
   followGhostwriter();
+  followSeriesSwitches();
   keepClicksAfterDrags();
-  const look: Partial<Appearance> = await taleweft.appearance.get().catch(() => ({}));
+  const [look] = await Promise.all([
+    taleweft.appearance.get().catch((): Partial<Appearance> => ({})),
+    // The first drawing shows her story already.
+    useSeriesStore.getState().loadActiveSeries().catch(console.error),
+  ]);
   applyTextScale(look.textScale);
   applyTheme(look.theme);
   applyPanelWidths(look.panelWidths ?? {});

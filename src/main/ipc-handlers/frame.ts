@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { DesktopWindow, PageRequest } from '../../../desktop';
 import type { SeriesRecord } from '../../shared/types/app/series';
 import {
@@ -137,8 +138,16 @@ export function onHandlerFailure(listener: FailureListener): void {
   failureListener = listener;
 }
 
+let askedAt = 0;
+
+/** Fulfilled once the page has asked for nothing during so many milliseconds. */
+export async function pageRests(restMs: number): Promise<void> {
+  for (let left = restMs; left > 0; left = askedAt + restMs - performance.now()) await wait(left);
+}
+
 /** Answers one request of the page, on the series that the page was showing when it asked. */
 export async function answer(request: PageRequest): Promise<unknown> {
+  askedAt = performance.now();
   try {
     return await answerOnItsSeries(request);
   } catch (failure) {
