@@ -104,7 +104,7 @@ function layOut(tree) {
 }
 
 /** Answers where the package lies. It holds nothing of an author's, so removing it leaves her stories alone. */
-export function buildDeb(folder) {
+export function buildDeb(folder, compression = ['-Zxz', '-z3']) {
   const architecture = outputOf('dpkg', ['--print-architecture']);
   const installer = join(folder, `Taleweft-${manifest.version}-${architecture}.deb`);
   const scratch = mkdtempSync(join(tmpdir(), 'taleweft-package-'));
@@ -115,7 +115,7 @@ export function buildDeb(folder) {
     // Whatever the builder's own files allow, everybody reads these and only the administrator writes them.
     outputOf('chmod', ['-R', 'u=rwX,go=rX', tree]);
     mkdirSync(dirname(installer), { recursive: true });
-    outputOf('dpkg-deb', ['--root-owner-group', '-Zxz', '-z3', '--build', tree, `${installer}.part`]);
+    outputOf('dpkg-deb', ['--root-owner-group', ...compression, '--build', tree, `${installer}.part`]);
     renameSync(`${installer}.part`, installer);
     return installer;
   } finally {

@@ -10,8 +10,14 @@ const canPackage = !spawnSync('dpkg-shlibdeps', ['--version']).error;
 test.runIf(canPackage)('the installer holds a program that runs with nothing of the checkout', () => {
   const folder = mkdtempSync(join(tmpdir(), 'taleweft-installed-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  const building = `import('./scripts/package/deb.mjs').then(({ buildDeb }) => console.log(buildDeb(process.argv[1])))`;
-  const installer = execFileSync(process.execPath, ['-e', building, folder], { cwd: root, encoding: 'utf8' }).trim();
+  // To compress it would take longer than all the rest.
+  const building = `
+    const { buildDeb } = await import('./scripts/package/deb.mjs');
+    console.log(buildDeb(process.argv[1], ['-Znone']));`;
+  const installer = execFileSync(process.execPath, ['--input-type=module', '-e', building, folder], {
+    cwd: root,
+    encoding: 'utf8',
+  }).trim();
   execFileSync('dpkg-deb', ['--extract', installer, folder]);
 
   const home = join(folder, 'opt/taleweft');
