@@ -18,6 +18,7 @@ import {
   approveAll,
   book,
   candidateIds,
+  candidates,
   duringExtraction,
   extractions,
   fileWith,
@@ -187,6 +188,21 @@ test('a chunk that fails in a second reading keeps its part of a merged proposal
   standIn.reset();
   await read(file, { force: true });
   expect([quotes().sort(), listAllCandidates().length]).toEqual([found, 1]);
+});
+
+test('whoever is in both parts of a text that was read on two evenings waits once, and no part is read again', async () => {
+  const file = fileWith('one.md', madeUpBook({ peopleAChapter: 1 }).replace(/\w+ worked/g, 'Wren worked'));
+  const isLate = ({ user }: Question) => user.includes('smith') || user.includes('weaver');
+  const withoutQuotes = (question: Question) =>
+    JSON.parse(JSON.stringify(readPassage(question)).replace(/"fields":\[.*?\]/g, '"fields":[]'));
+  answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : withoutQuotes(question)));
+  await read(file);
+  standIn.reset();
+  expect(await read(file)).toMatchObject({ extraction: { candidatesCreated: 1 } });
+  expect((await candidates()).map(({ title }) => title)).toEqual(['Wren']);
+  standIn.reset();
+  await read(file);
+  expect(extractions()).toEqual([]);
 });
 
 test('an evening on which the model can not be loaded costs none of those before it', async () => {

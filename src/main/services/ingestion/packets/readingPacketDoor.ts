@@ -25,9 +25,9 @@ import { buildReadingSteer } from '../priors/readingSteer';
 import { readHistoryForApp } from '../readHistory';
 import { takeOverWaiting } from '../reading/draftBefore';
 import { persistExtractions } from '../reading/extraction';
+import { joinWaiting } from '../reading/joinWaiting';
 import { reopenHeld, settleWaiting } from '../reading/settleWaiting';
 import { storedTextSource } from '../storedTexts';
-import { joinPackets } from './joinPackets';
 import {
   fixedTokensOf,
   isOfAnotherText,
@@ -172,7 +172,7 @@ function recordReading(answer: PastedAnswer, plan: Plan, extractions: ChunkExtra
       notePastedAnswers(answered, model);
       persistExtractions(documentId, extractions, runId);
       const run = isLastAnswer(plan, model, extractions) && getRun(runId);
-      if (run) joinPackets(run, documentId, plan.passages);
+      if (run) joinWaiting(run, { documentId, models: [model], passages: plan.passages });
       const candidatesCreated = countPendingOfRun(runId);
       const chunks = plan.packet.passageIds.length;
       setRunCounts(runId, { chunks, chunksSubmitted: answered.length, chunksFailed: 0, candidatesCreated });

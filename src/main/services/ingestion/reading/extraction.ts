@@ -8,9 +8,11 @@ import {
   type ChunkExtraction,
   type KnownEntity,
 } from '../../../../shared/types/ingestion/extraction';
+import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
 import {
+  countPendingOfRun,
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
   insertCandidate,
@@ -19,6 +21,7 @@ import {
 import {
   bankChunkExtraction,
   clearBankedExtractions,
+  listChunksByDocument,
   setChunkExtractedPriorKey,
 } from '../../../db/queries/ingestion/ingestionChunks';
 import { getRunsForDocument, recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
@@ -30,6 +33,7 @@ import { bankKeyFor } from '../reuse';
 import { takeOverWaiting } from './draftBefore';
 import { openEarlierRulings } from './earlierRulings';
 import { mergeItems } from './itemMerge';
+import { joinWaiting } from './joinWaiting';
 import { type ExtractionPlan, isKnownEmpty, isLost, LOST, planExtraction } from './readingPlan';
 import { reopenHeld, settleWaiting } from './settleWaiting';
 
@@ -227,6 +231,16 @@ function answersWithin(all: readonly ChunkExtraction[], { reused }: ExtractionPl
   return reused > 0 || read.some((answer) => !saysNothing(answer)) ? read : [];
 }
 
+/** What waits of a text that was read in parts waits as one reading. Answers how much that is. */
+function joinParts(documentId: string, run: IngestionRun, options: ExtractionOptions): number {
+  const passages = listChunksByDocument(documentId);
+  const hidden = new Set(joinWaiting(run, { documentId, models: options.readerModels ?? [], passages }));
+  for (const { id, extractedPriorKey } of passages.filter((passage) => hidden.has(passage.id) && !isLost(passage))) {
+    bank({ id, items: [], confidence: 'medium', askedUnder: extractedPriorKey ?? '' }, options);
+  }
+  return countPendingOfRun(run.id);
+}
+
 /** The earlier proposals go only as the new ones come, and only those of the chunks that were answered. */
 async function replaceReading(
   documentId: string,
@@ -255,7 +269,8 @@ async function replaceReading(
     for (const answer of answers.filter(({ id }) => !stored.chunksShown.has(id))) {
       bank({ ...answer, items: [] }, options);
     }
-    return stored;
+    const run = plan.reused > 0 && answers.length > 0 && !options.keepPriorReadings && getRun(options.runId ?? '');
+    return run ? { ...stored, merged: joinParts(documentId, run, options) } : stored;
   });
   if (wasHeld) await settleWaiting();
   return persisted;
