@@ -59,6 +59,24 @@ test('reviewing what a first reading proposed makes no reading start over', asyn
   expect(standIn.questions).toEqual([]);
 });
 
+test('what she promotes while a reading waits is in the bible once, and nothing of it is asked again', async () => {
+  await read();
+  const promotions: Promise<unknown>[] = [];
+  // The first has ended before the answers are stored, the second goes on beside that.
+  for (const passage of [2, 5]) {
+    duringExtraction(passage, async () => {
+      await approveAll();
+      promotions.push(ask(NOW, 'ingestion:promote'));
+      if (passage === 2) await promotions[0];
+    });
+    standIn.questions.length = 0;
+    await read(book, { force: true });
+    await Promise.all(promotions);
+    expect(listAllCandidates().filter(({ status }) => status !== 'approved')).toEqual([]);
+    expect(listCharacterNames()).toHaveLength(PEOPLE);
+  }
+});
+
 test('a new title has a text sorted again only once it has been read whole', async () => {
   const sortedUnder = async (title: string) => {
     await ask(NOW, 'writing:updateSeriesBible', { title });

@@ -145,6 +145,27 @@ test('the summary of a promotion stands, and a later reading still shows its pro
   await press('Promote approved…');
 });
 
+test('while a reading waits for its answers, only another reading does, and what she promotes is told', async () => {
+  const { page, push, row, press, sees } = await openReview(1, {
+    'ingestion:promote': () => ({ batchSize: 1, promoted: 1 }) as PromotionSummary,
+  });
+  await row('Oar 1').waitFor();
+  await push('task:update', task({ detail: 'sent' }));
+  await sees('Ingesting… extract — sent');
+  expect(await page.getByRole('button', { name: 'Ingest a file…' }).getAttribute('aria-disabled')).toBe('true');
+  await press('More');
+  const open = await page.getByRole('menuitem', { disabled: false }).allTextContents();
+  expect(open).toEqual(['Consolidate duplicates', 'Infer character depth…', 'Detect chapters', 'Draft audit']);
+  await page.keyboard.press('Escape');
+
+  await press('Promote approved…');
+  await press('Promote');
+  await sees('Promoted all 1.');
+  await push('task:update', task({ detail: 'still waiting' }));
+  await sees('Promoted all 1.');
+  expect(await page.getByText('still waiting').count()).toBe(0);
+});
+
 test('detected chapters are in the rail at once, and the focus stays where the run was begun', async () => {
   let books: BookRecord[] = [];
   const { page, press, sees, focused } = await openReview(1, {

@@ -7,6 +7,8 @@ import type { Tone } from '../shared/tones';
 export interface Banner {
   line: { text: string; tone: Tone } | null;
   say(text: string, tone?: Tone): void;
+  /** For work that lasts: what another action came to stays in view. */
+  goOn(text: string): void;
   sayFailure(verb: string, problem: unknown): void;
   /** Takes the line away if it still reads so. */
   withdraw(text: string): void;
@@ -42,6 +44,7 @@ export function useBanner(): Banner {
   return {
     line,
     say: (text, tone = 'info') => setLine({ text, tone }),
+    goOn: (text) => setLine((last) => (last && last.tone !== 'info' ? last : { text, tone: 'info' })),
     sayFailure,
     withdraw: (text) => setLine((last) => (last?.text === text ? null : last)),
   };

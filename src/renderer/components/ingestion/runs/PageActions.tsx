@@ -31,7 +31,10 @@ export function PageActions({
   const [question, ask] = useState<Question | null>(null);
   const { counts = {}, awaitingPromotion = 0 } = review.listing.data ?? {};
   const unrelated = counts['likely-unrelated'] ?? 0;
-  const { running } = runs;
+  // Both are over soon, and write what everything else here goes by.
+  const isWriting = runs.isUnderWay('promote') || runs.isUnderWay('detectChapters');
+  // Of two drafts that are read side by side, the book would follow the one that is answered last.
+  const isReading = runs.isUnderWay('ingest');
 
   async function askToPromote(): Promise<void> {
     const preflight = await taleweft.ingestion.promotePreflight().catch(() => null);
@@ -71,8 +74,8 @@ export function PageActions({
     });
 
   const rare = [
-    { label: 'Read a stored text again…', onChoose: steps.offerStoredTexts },
-    { label: 'Re-extract a file…', onChoose: askToReExtract },
+    { label: 'Read a stored text again…', onChoose: steps.offerStoredTexts, disabled: isReading },
+    { label: 'Re-extract a file…', onChoose: askToReExtract, disabled: isReading },
     { label: 'Consolidate duplicates', onChoose: runs.doConsolidate, disabled: runs.isUnderWay('consolidate') },
     { label: 'Infer character depth…', onChoose: askToInfer, disabled: runs.isUnderWay('infer') },
     { label: 'Detect chapters', onChoose: runs.doDetectChapters },
@@ -83,18 +86,18 @@ export function PageActions({
   ];
 
   // Busy, not disabled: the focus would drop into the filters, where the next arrow key changes the list.
-  const worded = (label: string) => ({ children: label, busy: running && label });
+  const worded = (label: string, isBusy: boolean) => ({ children: label, busy: isBusy && label });
   const toPromote = awaitingPromotion > 0 ? `${awaitingPromotion.toLocaleString()} approved` : 'approved';
 
   return (
     <>
       <Button
-        {...worded('Ingest a file…')}
+        {...worded('Ingest a file…', isWriting || isReading)}
         tone={counts.all === 0 ? 'primary' : 'plain'}
         onClick={() => steps.doIngest('provider')}
       />
-      <Button {...worded('With your own AI (free)…')} onClick={() => steps.doIngest('ownAi')} />
-      <Menu items={running ? rare.map((item) => ({ ...item, disabled: true })) : rare}>
+      <Button {...worded('With your own AI (free)…', isWriting || isReading)} onClick={() => steps.doIngest('ownAi')} />
+      <Menu items={isWriting ? rare.map((item) => ({ ...item, disabled: true })) : rare}>
         <Button>
           More
           <ChevronDown />
@@ -102,7 +105,7 @@ export function PageActions({
       </Menu>
       {Boolean(counts.all) && (
         <Button
-          {...worded(`Promote ${toPromote}…`)}
+          {...worded(`Promote ${toPromote}…`, isWriting)}
           tone={awaitingPromotion > 0 ? 'primary' : 'plain'}
           onClick={askToPromote}
         />

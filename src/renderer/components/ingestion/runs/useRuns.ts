@@ -5,7 +5,6 @@ import {
   chaptersSentence,
   consolidationSentence,
   inferenceSentence,
-  type PassKind,
   readingSentence,
 } from '../../../../shared/ingestion/runSentences';
 import type { TriageCounts } from '../../../../shared/types/identity/nameTriage';
@@ -14,7 +13,7 @@ import { useRequest } from '../../../hooks/useRequest';
 import { useProductionStore } from '../../../stores/productionStore';
 import { recountBadge } from '../../layout/useNavCounts';
 import type { Banner } from '../useBanner';
-import { useWatchedTasks } from './useWatchedTasks';
+import { useWatchedTasks, type Work } from './useWatchedTasks';
 
 const TAKES_A_WHILE = '(Batch jobs can take a while).';
 
@@ -43,13 +42,12 @@ export type Runs = ReturnType<typeof useRuns>;
 export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): void }) {
   const { say } = banner;
   const { refresh } = list;
-  const [outstanding, setOutstanding] = useState(0);
-  const [passes, setPasses] = useState<readonly PassKind[]>([]);
+  const [begun, setBegun] = useState<readonly Work[]>([]);
   const sortOut = useRequest(async () => standingLine(await loadIdentityCounts()), []);
   /** What the last promotion did to the names. It speaks of "this run", so the next run ends it. */
   const [promotionLine, setPromotionLine] = useState<string | null>(null);
 
-  const tasks = useWatchedTasks(banner, passes, ({ kind, state }) => {
+  const tasks = useWatchedTasks(banner, begun, ({ kind, state }) => {
     // A run that was cut short keeps what it had written by then.
     refresh();
     if (kind === 'consolidate') list.clearTicks();
@@ -57,22 +55,12 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     if (state === 'done') sortOut.reload();
   });
 
-  async function attempt(verb: string, opening: string, job: () => Promise<void>): Promise<void> {
+  async function run(work: Work, verb: string, opening: string, job: () => Promise<void>): Promise<void> {
+    setBegun((others) => [...others, work]);
     setPromotionLine(null);
     say(opening);
     await job().catch((problem) => banner.sayFailure(verb, problem));
-  }
-
-  async function run(verb: string, opening: string, job: () => Promise<void>): Promise<void> {
-    setOutstanding((count) => count + 1);
-    await attempt(verb, opening, job);
-    setOutstanding((count) => count - 1);
-  }
-
-  async function runPass(pass: PassKind, verb: string, opening: string, job: () => Promise<void>): Promise<void> {
-    setPasses((others) => [...others, pass]);
-    await attempt(verb, opening, job);
-    setPasses((all) => all.filter((other) => other !== pass));
+    setBegun((all) => all.filter((other) => other !== work));
   }
 
   function conclude(sentence: string, isWhole = true): void {
@@ -82,7 +70,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
 
   function runFunnelWith(label: string, filePath: string, options: ReadingOptions): Promise<void> {
     const picking = options.documentId ? '' : 'picking a file, then ';
-    return run(label, `${label}… ${picking}triage + extraction ${TAKES_A_WHILE}`, async () => {
+    return run('ingest', label, `${label}… ${picking}triage + extraction ${TAKES_A_WHILE}`, async () => {
       const answer = await taleweft.ingestion.runFunnel(filePath, options);
       if (!answer || 'cancelled' in answer) return say(answer?.why || `${label} cancelled.`);
       conclude(readingSentence(answer), answer.extraction.chunksFailed === 0);
@@ -90,7 +78,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
   }
 
   const doConsolidate = () =>
-    runPass(
+    run(
       'consolidate',
       'Consolidation',
       `Consolidating… clustering duplicate entities, then LLM-merging ${TAKES_A_WHILE}`,
@@ -102,7 +90,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     );
 
   const doInfer = () =>
-    runPass(
+    run(
       'infer',
       'Inference',
       `Inferring character depth… reasoning across the whole corpus ${TAKES_A_WHILE}`,
@@ -115,6 +103,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
 
   const doDetectChapters = () =>
     run(
+      'detectChapters',
       'Chapter detection',
       "Detecting chapters… reading each document's structure (deterministic — no model call).",
       async () => {
@@ -127,6 +116,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
 
   const doPromote = () =>
     run(
+      'promote',
       'Promotion',
       'Promoting… writing approved candidates into the bible (deterministic — no model call).',
       async () => {
@@ -144,8 +134,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     );
 
   return {
-    running: outstanding > 0 || tasks.isRunning,
-    isUnderWay: (pass: PassKind): boolean => passes.includes(pass) || tasks.isUnderWay(pass),
+    isUnderWay: (work: Work): boolean => begun.includes(work) || tasks.isUnderWay(work),
     identityLine: promotionLine ?? sortOut.data,
     runFunnelWith,
     async packetsRead(): Promise<void> {

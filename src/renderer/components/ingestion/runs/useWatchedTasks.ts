@@ -10,14 +10,17 @@ import type { TaskRecord } from '../../../../shared/types/app/task';
 import { useSeriesStore } from '../../../stores/seriesStore';
 import type { Banner } from '../useBanner';
 
+/** What the review page can set going. */
+export type Work = PassKind | 'ingest' | 'promote' | 'detectChapters';
+
 /** The passes whose end the author has been told, here or on an earlier visit. */
 const toldPasses = new Set<string>();
 
 /**
- * Follows the tasks of the open series in the banner, wherever they were begun. `awaited` are the passes whose answer
- * comes to this page: it says how they ended.
+ * Follows the tasks of the open series in the banner, wherever they were begun. `awaited` is the work whose answer
+ * comes to this page: it says how that ended.
  */
-export function useWatchedTasks(banner: Banner, awaited: readonly PassKind[], onEnded: (task: TaskRecord) => void) {
+export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnded: (task: TaskRecord) => void) {
   const [running, setRunning] = useState<readonly Pick<TaskRecord, 'id' | 'kind'>[]>([]);
   const openPath = useSeriesStore(({ activeSeries }) => activeSeries?.dbPath);
   const heard = useRef({ ids: new Set<string>(), sentence: '', promotionId: '', answeredId: '' });
@@ -26,6 +29,7 @@ export function useWatchedTasks(banner: Banner, awaited: readonly PassKind[], on
     const { id, kind, state } = task;
     const { current } = heard;
     if (!isWatched(kind) || task.seriesPath !== openPath) return;
+    const isKnown = current.ids.has(id);
     current.ids.add(id);
     setRunning((tasks) => [
       ...tasks.filter((other) => other.id !== id),
@@ -38,6 +42,7 @@ export function useWatchedTasks(banner: Banner, awaited: readonly PassKind[], on
     const sentence = isToldHere ? passEndSentence(task) : taskSentence(task);
     if (isPass(kind) && state !== 'running') toldPasses.add(id);
     if (sentence === null) banner.withdraw(current.sentence);
+    else if (state === 'running' && isKnown) banner.goOn(sentence);
     else banner.say(sentence, state === 'failed' ? 'danger' : 'info');
     if (state === 'running') current.sentence = sentence ?? '';
     else onEnded(task);
@@ -62,8 +67,7 @@ export function useWatchedTasks(banner: Banner, awaited: readonly PassKind[], on
   }, []);
 
   return {
-    isRunning: running.some(({ kind }) => !isPass(kind)),
-    isUnderWay: (pass: PassKind): boolean => running.some(({ kind }) => kind === pass),
+    isUnderWay: (work: Work): boolean => running.some(({ kind }) => kind === work),
     /** Once a promotion has answered, its summary stands, whatever its task still reports. */
     promotionAnswered(): void {
       heard.current.answeredId = heard.current.promotionId;
