@@ -49,7 +49,6 @@ test('no page keeps anybody out', async () => {
 
   const first = await openPage(standIn(emptyShelf()));
   faults.push(...(await faultsOf(first.page, 'the first start')));
-  await first.page.close();
   expect(faults).toEqual([]);
 });
 

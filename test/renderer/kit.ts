@@ -1,6 +1,8 @@
-import { readFile } from 'node:fs/promises';
+import { existsSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import { contentTypeOf } from '../../desktop/contentType';
 import { findBrowser } from '../../desktop/findBrowser';
@@ -33,29 +35,61 @@ export function heldBack(): { until: Promise<void>; arrive(): void } {
 export type Push = <N extends PushName>(event: N, ...args: PushArgs<N>) => Promise<void>;
 
 export const BUILD = process.env.TALEWEFT_PAGE ?? join(import.meta.dirname, '../../out/renderer');
-const ORIGIN = 'http://taleweft.test';
 
-let browser: Browser | undefined;
-/** It shows nothing. While it is open, the next page needs no new process: to start one takes longer than most tests. */
-let firstPage: Page | undefined;
+/** An address of the same origin, without a page. */
+const EMPTY = '/nothing';
+/** The folder of the page that is shown. */
+let build = BUILD;
+/** The browser keeps these files, compiled. Handed to it by the driver, they would be read anew for every test. */
+const server = createServer(({ url = '/', headers }, response) => {
+  const [path = '/'] = url.split('?');
+  const file = join(build, path === '/' ? 'index.html' : path);
+  const etag = `"${file}"`;
+  if (!existsSync(file)) response.writeHead(404).end('There is no such file.');
+  else if (headers['if-none-match'] === etag) response.writeHead(304).end();
+  else {
+    response.writeHead(200, { 'content-type': contentTypeOf(file), 'cache-control': 'no-cache', etag });
+    response.end(readFileSync(file));
+  }
+});
 
-async function startBrowser(): Promise<Page> {
+interface Tab {
+  page: Page;
+  answers: Answers;
+}
+let context: BrowserContext | undefined;
+/** The tab of an earlier test, which the next one takes over: a new one costs the browser as much as the page in it. */
+let freeTab: Tab | undefined;
+
+const TURNED_OFF = [
+  // For the address bar, which nobody sees, the browser would load two pages of its own with every first tab.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  // The driver turns these off too, but the browser heeds only the last such list.
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+];
+
+async function startBrowser(): Promise<BrowserContext> {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const oneProcess = ['--renderer-process-limit=1', '--disable-site-isolation-trials'];
-  browser = await chromium.launch({
+  const browser = await chromium.launch({
     executablePath: findBrowser(),
-    args: [...oneProcess, ...(isAdministrator() ? ['--no-sandbox'] : [])],
+    args: [...oneProcess, `--disable-features=${TURNED_OFF}`, ...(isAdministrator() ? ['--no-sandbox'] : [])],
   });
-  const context = await browser.newContext({ baseURL: ORIGIN });
-  const page = await context.newPage();
-  await page.route('**', (route) => route.fulfill({ body: '', contentType: 'text/html' }));
-  await page.goto('/');
-  return page;
+  return browser.newContext({ baseURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}` });
 }
 
 export async function closeBrowser(): Promise<void> {
-  await browser?.close();
-  browser = undefined;
-  firstPage = undefined;
+  await context?.browser()?.close();
+  context = undefined;
+  freeTab = undefined;
+  server.close();
 }
 
 /** Runs in the page before its own scripts: builds `taleweft` from the contract's rows. */
@@ -84,34 +118,12 @@ function installBridge(methods: [channel: string, path: string[]][]): void {
   };
 }
 
-/** The built page in a real browser, with the test's answers behind the bridge. It is closed when the test ends. */
-export async function openPage(
-  answer: (push: Push) => Answers,
-  viewport = { width: 1280, height: 800 },
-  build = BUILD,
-  address = '/',
-): Promise<{ page: Page; push: Push }> {
-  firstPage ??= await startBrowser();
-  // What an earlier test left in the browser is not this one's.
-  await firstPage.evaluate(() => localStorage.clear());
-  const page = await firstPage.context().newPage();
-  onTestFinished(() => page.close());
-  await page.setViewportSize(viewport);
-  const push: Push = (event, ...args) =>
-    page.evaluate(([name, sent]) => (window as never as { push(e: string, a: unknown[]): void }).push(name, sent), [
-      event,
-      args,
-    ] as const);
-  const answers = answer(push);
-  await page.route('**', async (route) => {
-    const { origin, pathname } = new URL(route.request().url());
-    if (origin !== ORIGIN) return route.abort();
-    const file = pathname === '/' ? 'index.html' : pathname;
-    const body = await readFile(join(build, file)).catch(() => null);
-    return route.fulfill(body ? { body, contentType: contentTypeOf(file) } : { status: 404 });
-  });
+async function openTab(): Promise<Tab> {
+  context ??= await startBrowser();
+  const page = await context.newPage();
+  const tab: Tab = { page, answers: {} };
   await page.exposeFunction('ask', async (channel: ChannelName, args: unknown[]) => {
-    const listener = answers[channel] as ((...args: unknown[]) => unknown) | undefined;
+    const listener = tab.answers[channel] as ((...args: unknown[]) => unknown) | undefined;
     if (!listener) throw new Error(`Error invoking remote method '${channel}': Error: No handler registered`);
     return listener(...args);
   });
@@ -120,6 +132,36 @@ export async function openPage(
     return path ? [[channel, path] as [string, string[]]] : [];
   });
   await page.addInitScript(installBridge, methods);
+  await page.goto(EMPTY);
+  return tab;
+}
+
+/** The built page in a real browser, with the test's answers behind the bridge. It is gone when the test ends. */
+export async function openPage(
+  answer: (push: Push) => Answers,
+  viewport = { width: 1280, height: 800 },
+  from = BUILD,
+  address = '/',
+): Promise<{ page: Page; push: Push }> {
+  const tab = freeTab ?? (await openTab());
+  freeTab = undefined;
+  const { page } = tab;
+  onTestFinished(async () => {
+    if (page.isClosed()) return;
+    await page.goto(EMPTY);
+    tab.answers = {};
+    freeTab = tab;
+  });
+  // What an earlier test left in the browser is not this one's.
+  await page.evaluate(() => localStorage.clear());
+  await page.setViewportSize(viewport);
+  const push: Push = (event, ...args) =>
+    page.evaluate(([name, sent]) => (window as never as { push(e: string, a: unknown[]): void }).push(name, sent), [
+      event,
+      args,
+    ] as const);
+  tab.answers = answer(push);
+  build = from;
   await page.goto(address);
   return { page, push };
 }

@@ -30,7 +30,6 @@ test('a story that does not open says why, and another one can be opened', async
   await page.getByRole('button', { name: 'No Series' }).click();
   await page.getByRole('button', { name: 'The Salt Road', exact: true }).click();
   await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
-  await page.close();
 });
 
 test.each(['chapter:list', 'book:list'] as const)('a failed %s never looks like no chapters', async (channel) => {
@@ -46,7 +45,6 @@ test.each(['chapter:list', 'book:list'] as const)('a failed %s never looks like 
   isDamaged = false;
   await main.getByRole('button', { name: 'Try again' }).click();
   await main.getByRole('button', { name: /^Chapter 1: Harbour/ }).waitFor();
-  await page.close();
 });
 
 test('a new book takes the place of the other on the desk, and the next chapter', async () => {
@@ -70,7 +68,6 @@ test('a new book takes the place of the other on the desk, and the next chapter'
     ['Harbour'],
     ['First Frost'],
   ]);
-  await page.close();
 });
 
 test('without the list of books a chapter still comes into the open one, and no book gets the number of another', async () => {
@@ -103,7 +100,6 @@ test('without the list of books a chapter still comes into the open one, and no 
   await page.keyboard.press('Enter');
   await dialog.getByText("The story's file is damaged.").waitFor();
   expect(listBooks().map(({ number }) => number)).toEqual([1, 2]);
-  await page.close();
 });
 
 test('what fails says so, loses nothing and can be done again', async () => {
@@ -114,7 +110,7 @@ test('what fails says so, loses nothing and can be done again', async () => {
       if (diskIsFull) throw new Error("Error invoking remote method 'any': Error: The disk is full.");
       return act(...args);
     };
-  const { bookId, page, main, press, dialog } = await openDashboard(
+  const { bookId, main, press, dialog } = await openDashboard(
     { Harbour: 'Fog.', Ford: '' },
     { 'chapter:delete': whenThereIsRoom(deleteChapter), 'book:create': whenThereIsRoom(createBook) },
   );
@@ -139,7 +135,6 @@ test('what fails says so, loses nothing and can be done again', async () => {
   await deleteHarbour();
   await main.getByRole('button', { name: 'Chapter 1: Ford' }).waitFor();
   expect(await main.getByRole('listitem').count()).toBe(1);
-  await page.close();
 });
 
 test('the chapters wait for what will stand above them, so that none moves from under a click', async () => {
@@ -151,5 +146,4 @@ test('the chapters wait for what will stand above them, so that none moves from 
   expect(await chapter.count()).toBe(0);
   status.arrive();
   await chapter.waitFor();
-  await page.close();
 });

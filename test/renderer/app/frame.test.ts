@@ -37,7 +37,6 @@ test('without a series a page offers to make one, and then shows itself where th
   for (const { label } of NAV_ENTRIES) {
     expect(await rail.getByText(label, { exact: true }).count(), label).toBe(1);
   }
-  await page.close();
 });
 
 test('the rail is one stop of the Tab key, and its rows are reached by arrows and letters', async () => {
@@ -73,7 +72,6 @@ test('the rail is one stop of the Tab key, and its rows are reached by arrows an
   await focused('Reference');
   await back();
   await page.getByRole('separator').and(page.locator(':focus')).waitFor();
-  await page.close();
 });
 
 test('the newest chapter of a long book is two keys from the end of the rail', async () => {
@@ -100,7 +98,6 @@ test('the newest chapter of a long book is two keys from the end of the rail', a
     await page.keyboard.press(key);
     await rail.getByRole('button', { name: row }).and(page.locator(':focus')).waitFor();
   }
-  await page.close();
 });
 
 test('the rail keeps the row of the open page in sight, and follows the open book only beside it', async () => {
@@ -134,7 +131,6 @@ test('the rail keeps the row of the open page in sight, and follows the open boo
   await row('S01 Salt 1').dispatchEvent('click');
   await rail.locator('[aria-current=true]').getByText('Salt 1', { exact: true }).waitFor();
   expect(await isWithin(row('Ingestion Review'), rail)).toBe(true);
-  await page.close();
 });
 
 test('large text leaves a small window to its page, and the rail’s own width alone', async () => {
@@ -150,7 +146,6 @@ test('large text leaves a small window to its page, and the rail’s own width a
   expect(await width()).toBeLessThan(1024 * 0.3);
   await page.evaluate(() => document.documentElement.style.removeProperty('font-size'));
   expect([await width(), stored]).toEqual([256, []]);
-  await page.close();
 });
 
 test('a series that could not be made keeps the dialog, what was typed and the reason', async () => {
@@ -175,7 +170,6 @@ test('a series that could not be made keeps the dialog, what was typed and the r
   await dialog.getByText('A series with slug "salt" already exists', { exact: true }).waitFor();
   await name.press('Escape');
   expect(await name.inputValue()).toBe('Salt');
-  await page.close();
 });
 
 test('a switch begins every page anew and leaves the rail as it was', async () => {
@@ -187,7 +181,6 @@ test('a switch begins every page anew and leaves the rail as it was', async () =
   await page.getByRole('heading', { name: 'Nine Winters' }).waitFor();
   expect(shelf.open?.name).toBe('Nine Winters');
   expect(await page.getByRole('button', { name: 'Lexicon' }).count()).toBe(0);
-  await page.close();
 });
 
 test('the header chooses between a book, its chapters and their variants, and drops an answer that comes too late', async () => {
@@ -242,7 +235,6 @@ test('the header chooses between a book, its chapters and their variants, and dr
   await expect.poll(() => page.url()).toContain('#/chapter/b');
   await chooser.selectOption('The whole book');
   await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
-  await page.close();
 });
 
 test('the task card shows what runs and what has ended since the page was loaded', async () => {
@@ -270,7 +262,6 @@ test('the task card shows what runs and what has ended since the page was loaded
   await cards.getByText('75:05').waitFor();
   await cards.getByRole('button', { name: 'Dismiss' }).click();
   expect(await cards.count()).toBe(0);
-  await page.close();
 });
 
 test('the main process can lead to a page and tell of a save that went to another series', async () => {
@@ -284,7 +275,6 @@ test('the main process can lead to a page and tell of a save that went to anothe
   await push('writing:savedElsewhere', 'Nine Winters');
   await page.getByRole('dialog', { name: 'Saved to “Nine Winters”' }).getByRole('button', { name: 'OK' }).click();
   expect(await page.getByRole('dialog').count()).toBe(0);
-  await page.close();
 });
 
 test('the badge of the Identity Queue counts the names to triage, also when the queue can’t be read', async () => {
@@ -298,7 +288,6 @@ test('the badge of the Identity Queue counts the names to triage, also when the 
   );
   const badge = page.getByRole('navigation').getByText('37', { exact: true });
   await expect.poll(() => badge.count(), { timeout: 5000 }).toBe(1);
-  await page.close();
 });
 
 test('a page whose script an update has taken away asks for a restart', () =>
@@ -307,5 +296,4 @@ test('a page whose script an update has taken away asks for a restart', () =>
     const { page } = await openPage(standIn(shelfWith('The Salt Road')), undefined, build);
     await page.getByRole('navigation').getByRole('button', { name: 'Timeline' }).click();
     await page.getByRole('main').getByText('Close Taleweft and start it again.').waitFor();
-    await page.close();
   }));

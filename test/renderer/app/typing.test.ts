@@ -23,7 +23,6 @@ test('one question stands for all editors, and a change of the query is a way ou
   await press('Save');
   await page.waitForURL(/shown=/);
   expect(await page.getByText(/^Stored/).allTextContents()).toEqual(['Stored: pilot', 'Stored: smuggler']);
-  await page.close();
 });
 
 test('a field that is stored on leaving it is stored on the way back too', async () => {
@@ -33,7 +32,6 @@ test('a field that is stored on leaving it is stored on the way back too', async
   await page.evaluate('history.back()');
   await page.getByText('Kept: Saltmouth').waitFor();
   await expect.poll(() => page.url()).not.toContain('shown=');
-  await page.close();
 });
 
 test('another series is opened only after the answer', async () => {
@@ -49,7 +47,6 @@ test('another series is opened only after the answer', async () => {
   await press('Discard');
   await expect.poll(() => switches).toEqual(['other']);
   expect(await mara.inputValue()).toBe('');
-  await page.close();
 });
 
 test.each(['Broken content', 'Broken dialog'])('%s says so and leaves the typing behind it alone', async (opener) => {
@@ -60,5 +57,4 @@ test.each(['Broken content', 'Broken dialog'])('%s says so and leaves the typing
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await mara.inputValue()).toBe('pilot');
-  await page.close();
 });

@@ -91,11 +91,10 @@ test('facts are ratified where the author is, and a ruling on all reaches and un
   await main.getByRole('radio', { name: 'subjects' }).click();
   await sees('0 fields · 311 facts');
   await sees('0 selected');
-  await page.close();
 });
 
 test('facts that are in canon by default are taken out at once, and not offered again after an undo', async () => {
-  const { page, main, press, sees } = await openQueue('/ratify', (addFact) => {
+  const { main, press, sees } = await openQueue('/ratify', (addFact) => {
     for (const field of numbered(2)) addFact(field, '', 'context', { origin: 'inferred', reasoning: 'She steers.' });
     addFact('age', 'pilot', 'exact');
   });
@@ -108,7 +107,6 @@ test('facts that are in canon by default are taken out at once, and not offered 
   await press('Undo last (2)');
   await sees('2 match');
   expect(await ask('bible:migrationCanonOffer')).toMatchObject({ count: 0, guardExcluded: 2 });
-  await page.close();
 });
 
 test('a link opens the proposals, and a refused one says why', async () => {
@@ -134,7 +132,6 @@ test('a link opens the proposals, and a refused one says why', async () => {
   expect(await focusedRow(page)).toContain('Occupation');
   await press('Accept into the bible');
   await sees(`Accepted: Mara's occupation is now "pilot". The previous value ("cook") is in the retcon archive.`);
-  await page.close();
 });
 
 test('verdicts given during a slow one all count, and claims beyond the first rows come by themselves', async () => {
@@ -165,7 +162,6 @@ test('verdicts given during a slow one all count, and claims beyond the first ro
   await sees('3 shown · 0 of them not looked at');
   await main.getByText('f100').click();
   expect(await main.getByLabel('Select Mara f100').isChecked()).toBe(false);
-  await page.close();
 });
 
 test('support is withdrawn only after a question', async () => {
@@ -211,7 +207,7 @@ test('a re-scan is still under way after another page, and its end is told there
 
 test('the passage that a re-scan finds can be chosen for a claim that has its verdict', async () => {
   let factId = '';
-  const { page, main, press, sees } = await openQueue(
+  const { main, press, sees } = await openQueue(
     '/citations',
     (addFact) => {
       factId = addFact('occupation', 'He bade her take a seat.', 'human_review');
@@ -244,7 +240,6 @@ test('the passage that a re-scan finds can be chosen for a claim that has its ve
   await press('The claim means all 2');
   await sees('Resolved — a passage was chosen');
   expect(getFact(factId)?.evidence.map(({ locator }) => locator)).toEqual(['recovered', 'recovered']);
-  await page.close();
 });
 
 test('the ledger adds older retcons to those shown, and a search drops the chosen field', async () => {
@@ -263,5 +258,4 @@ test('the ledger adds older retcons to those shown, and a search drops the chose
   await main.getByRole('radio', { name: 'character' }).click();
   await main.getByLabel('Search').fill('Varrick');
   await sees('No retcons match “Varrick” + kind character — clear filters.');
-  await page.close();
 });

@@ -45,7 +45,6 @@ test('a book of 80 chapters is arranged by dragging and with the keys', async ()
   await expect.poll(() => titlesInBook().indexOf('Night 80')).toBe(30);
   expect(await rows.nth(30).innerText()).toContain('Night 80');
   expect(await handle.evaluate((button) => button === document.activeElement)).toBe(true);
-  await page.close();
 });
 
 test('an order of its own moves nothing in the book until the book takes it', async () => {
@@ -76,7 +75,6 @@ test('an order of its own moves nothing in the book until the book takes it', as
   await page.getByRole('tab', { name: 'Order' }).click();
   await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);
   await expect.poll(titlesInBook).toEqual(['Sea', 'Ford — told by Varrick', 'Harbour']);
-  await page.close();
 });
 
 test('what is done before the page has caught up with the change before means what it says', async () => {
@@ -136,7 +134,6 @@ test('what is done before the page has caught up with the change before means wh
   });
   await page.getByText('This is the order of the book').waitFor();
   expect(titlesInBook()).toEqual(['Harbour', 'Ford', 'Sea']);
-  await page.close();
 });
 
 test('an arrangement that cannot be read says so, beside the one that stays open', async () => {
@@ -151,7 +148,6 @@ test('an arrangement that cannot be read says so, beside the one that stays open
   await press('Create');
   await page.getByRole('alert').getByText("The story's file is damaged.").waitFor();
   await page.getByRole('heading', { name: 'Default' }).waitFor();
-  await page.close();
 });
 
 test('a manuscript is shown as it will be written, and its file is named until the text changes', async () => {
@@ -166,5 +162,4 @@ test('a manuscript is shown as it will be written, and its file is named until t
   await page.getByLabel('Headings').selectOption('None');
   await expect.poll(() => preview.innerText()).toMatch(/words\s+It begins/);
   expect(await page.getByText('/home/ada/salt.md').count()).toBe(0);
-  await page.close();
 });

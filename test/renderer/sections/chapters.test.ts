@@ -67,7 +67,6 @@ test('typing is never left without a question, and saved only when it was', asyn
   await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
   expect(getSection(id)).toMatchObject({ intent: 'The lamp fails.', body: typed });
   expect(marks).toEqual([true, false]);
-  await page.close();
 });
 
 test('header and rail follow the open chapter, whichever book was active and whatever was chosen in vain', async () => {
@@ -89,7 +88,6 @@ test('header and rail follow the open chapter, whichever book was active and wha
 
   await page.getByLabel('What are you trying').press('Enter');
   await page.getByRole('heading', { name: 'Landfall — at night' }).waitFor();
-  await page.close();
 });
 
 test('a save that fails says so and keeps the text', async () => {
@@ -113,7 +111,6 @@ test('a save that fails says so and keeps the text', async () => {
   await press('Cancel');
   await answerQuestion('Discard');
   await page.getByRole('heading', { name: 'Chapter 1: Low Water' }).waitFor();
-  await page.close();
 });
 
 test('a save that leaves little of a chapter asks first, also on the way to another page', async () => {
@@ -135,7 +132,6 @@ test('a save that leaves little of a chapter asks first, also on the way to anot
   await answerQuestion('Save anyway');
   await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
   expect(getSection(id)?.body).toBe('x');
-  await page.close();
 });
 
 test('paragraphs that one Enter parts stand apart on the page, and the text stays as it was typed', async () => {
@@ -146,7 +142,6 @@ test('paragraphs that one Enter parts stand apart on the page, and the text stay
   expect(await paragraphs.evaluateAll(isSpaced)).toEqual([true, true, false]);
   await press('Edit');
   expect(await prose.inputValue()).toBe(`${line}\n“Yes.”\n${line}`);
-  await page.close();
 });
 
 test('a scene that a model wrote says which version stands in the book, and goes behind its text', async () => {
@@ -163,7 +158,6 @@ test('a scene that a model wrote says which version stands in the book, and goes
   await page.goBack();
   await page.getByText('In the book stands “Chapter 1: Harbour”, 4 words.').waitFor();
   expect(await page.getByRole('button', { name: 'Add it to the end of that text' }).count()).toBe(0);
-  await page.close();
 });
 
 test('a first line that repeats the heading is left out, and the places of the others stay', async () => {
@@ -171,7 +165,6 @@ test('a first line that repeats the heading is left out, and the places of the o
   const paragraphs = page.locator('article p[data-start]');
   expect(await paragraphs.allTextContents()).toEqual(['Fog lay on the quay.']);
   expect(await paragraphs.getAttribute('data-start')).toBe('9');
-  await page.close();
 });
 
 test('a variant is spawned with a reason, takes its place in the book, and outlives its source', async () => {
@@ -199,7 +192,6 @@ test('a variant is spawned with a reason, takes its place in the book, and outli
   await page.getByRole('heading', { name: 'Chapter 1: Ford' }).waitFor();
   expect(getSection(id)).toBeNull();
   expect(listSectionLineage(bookId)).toMatchObject([{ title: 'Ford' }, { branchReason: 'a colder opening', depth: 0 }]);
-  await page.close();
 });
 
 test('without a mouse the author goes on where she was, also when the button she pressed is gone', async () => {
@@ -218,7 +210,6 @@ test('without a mouse the author goes on where she was, also when the button she
   await hasFocus(button('Edit'));
   await button('Move this chapter earlier').press('Enter');
   await hasFocus(button('Move this chapter later'));
-  await page.close();
 });
 
 test('an editor opens on what was saved last, however late the page reads it again', async () => {
@@ -244,7 +235,6 @@ test('an editor opens on what was saved last, however late the page reads it aga
   expect(await prose.inputValue()).toBe('Rain.');
   late.arrive();
   expect(getSection(id)).toMatchObject({ body: 'Rain.', number: 2 });
-  await page.close();
 });
 
 test('what was typed before a crash can be given up with the window', async () => {
@@ -257,13 +247,12 @@ test('what was typed before a crash can be given up with the window', async () =
   };
   guardUnsavedTyping(window as unknown as DesktopWindow);
   const lost = { title: 'Harbour', intent: '', body: 'Rain.' };
-  const { id, page, press, prose } = await openChapter({ Harbour: 'Fog.' }, { 'section:getTyped': () => lost });
+  const { id, press, prose } = await openChapter({ Harbour: 'Fog.' }, { 'section:getTyped': () => lost });
   await press('Edit');
   expect(await prose.inputValue()).toBe('Rain.');
   await expect.poll(() => getTypedChapter(id)).toEqual(lost);
   discard();
   expect(getTypedChapter(id)).toBeNull();
-  await page.close();
 });
 
 test('a way to another page waits for the save under way, which no second answer can cut short', async () => {
@@ -301,7 +290,6 @@ test('a way to another page waits for the save under way, which no second answer
   });
   await page.getByRole('heading', { name: 'Chapter 1: Low Water' }).waitFor();
   expect(problems).toEqual([]);
-  await page.close();
 });
 
 test('every quick press counts, and a new chapter calls nobody back who has gone elsewhere', async () => {
@@ -331,7 +319,6 @@ test('every quick press counts, and a new chapter calls nobody back who has gone
   await page.getByRole('main').getByRole('button', { name: 'Untitled Chapter' }).waitFor();
   expect(titles()).toEqual(['Ford', 'Sea', 'Harbour', 'Untitled Chapter']);
   expect(await page.getByRole('heading', { name: 'Chapter 1: Ford' }).count()).toBe(1);
-  await page.close();
 });
 
 test('nobody begins to write on a page that another series is about to replace', async () => {
@@ -359,5 +346,4 @@ test('nobody begins to write on a page that another series is about to replace',
   expect(await prose.count()).toBe(0);
   switching.arrive();
   await page.getByRole('complementary').first().getByText('Nine Winters').waitFor();
-  await page.close();
 });

@@ -73,7 +73,6 @@ test('a suggestion that comes late and a check of the key leave the pick that th
   await page.evaluate('taleweft.models.list("anthropic")');
   expect(await page.getByLabel('First pass').inputValue()).toBe('large');
   expect(await button('Save these models').isDisabled()).toBe(true);
-  await page.close();
 });
 
 test('a retired model stays selectable, and its successor is stored for that job alone', async () => {
@@ -98,7 +97,6 @@ test('a retired model stays selectable, and its successor is stored for that job
   await shows('the other two are unchanged');
   expect(tiers).toEqual({ ...TIERS, extraction: 'medium-2' });
   expect(await page.getByLabel('First pass').inputValue()).toBe('large');
-  await page.close();
 });
 
 test('a key that cannot be saved stays in its box, and a removal that fails keeps its question', async () => {
@@ -114,7 +112,6 @@ test('a key that cannot be saved stays in its box, and a removal that fails keep
   await button('Remove').click();
   await button('Remove the key').click();
   await page.getByRole('dialog').getByText('The keychain is locked.').waitFor();
-  await page.close();
 });
 
 test('a choice that cannot run is never shown as settled, nor as a choice of the default', async () => {
@@ -123,7 +120,6 @@ test('a choice that cannot run is never shown as settled, nor as a choice of the
   await shows('Gemini has no key.');
   await button('Use Claude (Anthropic) to read my notes').waitFor();
   expect(await page.getByText(/is the one selected|^Reads your notes/).count()).toBe(0);
-  await page.close();
 });
 
 test('a download can be watched and cancelled after a visit elsewhere; once it lands the picker asks anew', async () => {
@@ -170,7 +166,6 @@ test('a download can be watched and cancelled after a visit elsewhere; once it l
   end({ ok: true });
   await shows('Holds 900 tokens — enough for reading chapters (needs ~800).');
   expect(await page.getByText('so this job cannot run').count()).toBe(0);
-  await page.close();
 });
 
 test('a cloud model or another computer is not called local, and the terms open at their place', async () => {
@@ -192,5 +187,4 @@ test('a cloud model or another computer is not called local, and the terms open 
   expect(await dialog.count()).toBe(1);
   await page.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
-  await page.close();
 });

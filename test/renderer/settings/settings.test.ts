@@ -54,5 +54,4 @@ test('a look is in force at once and stays when it cannot be stored; a notice ch
   await notice.click();
   await page.getByRole('region', { name: 'Notifications' }).getByText('The settings are locked.').waitFor();
   expect(await notice.isChecked()).toBe(false);
-  await page.close();
 });

@@ -66,7 +66,6 @@ test('stray files go only after a yes, and a reclaim that lost rows says so', as
 
   await page.getByRole('button', { name: 'Compact' }).click();
   await page.getByText('✗ Changed. (chapters 3→2)').waitFor();
-  await page.close();
 });
 
 test('while a file is rewritten, the other pages say what they wait for, and its end is told on the way back', async () => {
@@ -80,7 +79,6 @@ test('while a file is rewritten, the other pages say what they wait for, and its
   await reason.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByText('Full.').waitFor();
-  await page.close();
 });
 
 test('a prune counts first and asks second', async () => {
@@ -105,5 +103,4 @@ test('a prune counts first and asks second', async () => {
   await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click();
   await page.getByText('Pruned 1×').waitFor();
   expect(await remove.count()).toBe(0);
-  await page.close();
 });

@@ -13,12 +13,10 @@ const OPENED = [
 test.each(EXHIBITS)('nothing in %s keeps anybody out', async (exhibit) => {
   const page = await openGallery(exhibit);
   expect(await faultsOf(page, exhibit)).toEqual([]);
-  await page.close();
 });
 
 test.each(OPENED)('nor does $what', async ({ what, exhibit, asked, role, name }) => {
   const page = await openGallery(exhibit, asked);
   await page.getByRole(role, { name }).click();
   expect(await faultsOf(page, what)).toEqual([]);
-  await page.close();
 });

@@ -55,7 +55,6 @@ test.each<[string, Record<string, string>]>([
   await focus().toBe(`${focusBefore}: out of sight`);
   await press(page, 'Home');
   await focus().toBe('New Fact 1: Accept');
-  await page.close();
 });
 
 test('ticks reach over a range, and one that the search hides is not acted on', async () => {
@@ -76,7 +75,6 @@ test('ticks reach over a range, and one that the search hides is not acted on', 
 
   await tick(page, 'Fact 1').press('Control+a');
   expect(await names(false)).toEqual([]);
-  await page.close();
 });
 
 test('one of thousands of names is chosen inside a dialog, which stays open', async () => {
@@ -97,7 +95,6 @@ test('one of thousands of names is chosen inside a dialog, which stays open', as
   await rival.click();
   await press(page, 'ArrowUp', 'Escape');
   expect(await rival.innerText()).toBe('Sailor 5000');
-  await page.close();
 });
 
 test('an entry of a list is lost neither to its comma nor to a Save before Enter', async () => {
@@ -109,5 +106,4 @@ test('an entry of a list is lost neither to its comma nor to a Save before Enter
   await page.keyboard.type('Salt ');
   await page.getByRole('button', { name: 'Save' }).click();
   expect(await page.getByTestId('saved').innerText()).toBe('Mara of the Ford | Edmund, Earl of Gloster | Salt');
-  await page.close();
 });

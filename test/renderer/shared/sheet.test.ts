@@ -33,7 +33,7 @@ const boxOf = (sheet: Locator, words: string) =>
 
 test('prose is read as it was set down: indents, verse, long words, scripts from the right', async () => {
   const long = 'o'.repeat(300);
-  const { page, sheet } = await openSheet(
+  const { sheet } = await openSheet(
     `Fog.\r\n\tShe waited.\r\n\tHe came.\r\n\r\n  The tide\r\n      is late\r\n\r\n${long}\r\n\r\nשלום עולם.`,
   );
   const [fog, waited, tide, late, word, hebrew] = await Promise.all(
@@ -46,7 +46,6 @@ test('prose is read as it was set down: indents, verse, long words, scripts from
   expect(late?.left).toBeGreaterThan(Number(tide?.left));
   expect(word?.right).toBeLessThanOrEqual(rightEdge);
   expect(hebrew?.right).toBeCloseTo(rightEdge, 0);
-  await page.close();
 });
 
 test('the line that is read stays where it is when it is written on, and the caret stays in view', async () => {
@@ -80,7 +79,6 @@ test('the line that is read stays where it is when it is written on, and the car
   const lastLine = Number(box?.y) + Number(box?.height);
   expect(lastLine).toBeGreaterThan(Number(area?.y));
   expect(lastLine).toBeLessThan(Number(area?.y) + Number(area?.height));
-  await page.close();
 });
 
 test('a task that cannot be drawn takes neither the prose nor the other tasks along', async () => {
@@ -91,7 +89,6 @@ test('a task that cannot be drawn takes neither the prose nor the other tasks al
   await page.getByText('This task could not be shown.').waitFor();
   expect(await prose.inputValue()).toBe('Fog. Rain.');
   expect(await page.getByText('Ingest salt.md').count()).toBe(1);
-  await page.close();
 });
 
 test('a page that fails or does not exist says so, and the rail still leads on', async () => {
@@ -101,5 +98,4 @@ test('a page that fails or does not exist says so, and the rail still leads on',
   await page.getByText('There is no page at this address.').waitFor();
   await page.getByRole('navigation').getByRole('button', { name: 'Dashboard' }).click();
   await page.getByRole('heading', { name: 'The Salt Road' }).first().waitFor();
-  await page.close();
 });
