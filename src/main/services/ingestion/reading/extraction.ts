@@ -24,7 +24,7 @@ import {
   listChunksByDocument,
   setChunkExtractedPriorKey,
 } from '../../../db/queries/ingestion/ingestionChunks';
-import { getRunsForDocument, recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
+import { getRun, getRunsForDocument, recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkExtractor } from '../../lanes/extraction';
 import { planThenWrite } from '../../tasks/readInSlices';
