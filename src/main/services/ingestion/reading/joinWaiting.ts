@@ -18,8 +18,8 @@ function listUntouched(
   );
   const ends = new Map(alike.map((run) => [run.id, run.finishedAt ?? '']));
   return listCandidatesByDocument(documentId).filter(
-    ({ status, runId, updatedAt }) =>
-      status === 'pending' && (runId === id || updatedAt <= (ends.get(runId ?? '') ?? '')),
+    ({ status, sourceChunkId, runId, updatedAt }) =>
+      status === 'pending' && sourceChunkId !== null && (runId === id || updatedAt <= (ends.get(runId ?? '') ?? '')),
   );
 }
 
