@@ -125,18 +125,28 @@ test('the moment at which two faces are told to be one is a chapter of any book,
   await ask(1, 'writing:linkPersona', 'Tobin', 'The Pilgrim');
   const moments = async () =>
     (await ask(1, 'disclosure:linkDisclosures', 'persona', 'The Pilgrim', 'Tobin')).map(({ position }) => position);
-  const { page, press, choose, shows } = await open('/writers-room?open=character_profile:Tobin');
-  await page.getByRole('tab', { name: 'Personas' }).click();
+  const toPersonas = async () => {
+    const editor = await open('/writers-room?open=character_profile:Tobin');
+    await editor.page.getByRole('tab', { name: 'Personas' }).click();
+    return { ...editor, ownWords: editor.page.getByPlaceholder('…or say it in your own words') };
+  };
+  const { press, choose, shows, ownWords } = await toPersonas();
   await choose('The chapter that tells it', 'Chapter 1 — The Quay');
   await shows('Tide, Chapter 1 — The Quay');
   expect(await moments()).toEqual([{ rung: 'chapter', ref: 'quay', offset: 100 }]);
-  await page.getByPlaceholder('…or say it in your own words').fill(' at the wake ');
+  await ownWords.fill(' at the wake ');
   await press('Record');
   await shows('“at the wake”');
   expect(await moments()).toEqual([{ rung: 'authored', ref: 'at the wake', offset: null }]);
-  await press('Clear');
-  await shows('Not recorded. Until it is');
+
+  // In an editor opened anew, her words are nowhere but in the moment itself.
+  const later = await toPersonas();
+  await later.press('Clear');
+  await later.shows('Not recorded. Until it is');
   expect(await moments()).toEqual([]);
+  expect(await later.ownWords.inputValue()).toBe('at the wake');
+  await later.press('Record');
+  await later.shows('“at the wake”');
 });
 
 test('a manuscript ends with the chapter that its reader has reached', async () => {

@@ -44,12 +44,20 @@ export function ToldBlock({ own, face, cutoffs }: { own: string; face: string; c
   const cutoffOf = (id: string | undefined) => cutoffs.find(({ chapterId }) => chapterId === id);
   function pick(chapterId: string): void {
     const picked = cutoffOf(chapterId);
-    if (picked) void telling.run(picked.position);
+    if (picked) tell(picked.position);
   }
 
   if (!rows.data) return <Failure sentence={rows.failure} onRetry={rows.reload} />;
   const moment = rows.data.find(isAudienceExposure)?.position;
   const cutoff = moment?.rung === 'chapter' ? cutoffOf(moment.ref) : undefined;
+  /** Her own words go back into their box, from where they can be recorded again. */
+  function tell(position: DisclosurePosition | null): void {
+    if (moment?.rung === 'authored' && words === recordedWords) {
+      setTyped(moment.ref);
+      setRecordedWords(moment.ref);
+    }
+    void telling.run(position);
+  }
   const chapters = cutoffs.map(({ chapterId, label, bookTitle }) => ({ value: chapterId, label, group: bookTitle }));
   return (
     <Stack role="group" aria-label={QUESTION}>
@@ -57,7 +65,7 @@ export function ToldBlock({ own, face, cutoffs }: { own: string; face: string; c
       {moment ? (
         <p className="flex items-center gap-2">
           <span className="font-serif wrap-anywhere text-text-strong">{momentInWords(moment, cutoff)}</span>
-          <Button small tone="quiet" busy={telling.busy && 'Clear'} onClick={() => void telling.run(null)}>
+          <Button small tone="quiet" busy={telling.busy && 'Clear'} onClick={() => tell(null)}>
             Clear
           </Button>
         </p>
