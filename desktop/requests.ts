@@ -39,10 +39,18 @@ export function answerRequests(page: BrowserPage, settings: WindowSettings): voi
     });
   };
 
+  /** An upgrade replaces the files of a program that runs, and the new page would ask it for what it can't answer. */
+  const readBefore = new Map<string, SchemeAnswer>();
+
   async function readPageFile(address: string): Promise<SchemeAnswer | null> {
+    const known = readBefore.get(address);
+    if (known) return known;
     const path = fileURLToPath(address);
     const body = await readFile(path).catch(() => null);
-    return body && { type: contentTypeOf(path), body };
+    if (!body) return null;
+    const file = { type: contentTypeOf(path), body };
+    readBefore.set(address, file);
+    return file;
   }
 
   async function replacePolicy({ requestId, responseStatusCode, responseHeaders = [] }: PausedRequest) {

@@ -269,6 +269,22 @@ test('the author is asked before a reload or a close, and may stay', async () =>
   expect(await page.evaluate(() => asker.ask('describe', 'again'))).toEqual(['"again"']);
 });
 
+test('a reload brings back the page that the program came with, though an upgrade has replaced its files', async () => {
+  writeFileSync(join(folder, 'page.html'), '<!doctype html><p>A newer page</p>');
+  rmSync(join(folder, 'page.js'));
+  const [loaded] = await Promise.all([
+    new Promise<string>((resolve) => {
+      const forget = window.onLoaded(() => {
+        forget();
+        resolve('loaded');
+      });
+    }),
+    page.keyboard.press('Control+r'),
+  ]);
+  expect(loaded).toBe('loaded');
+  expect(await page.evaluate(() => document.getElementById('out')?.textContent)).toBe('out');
+});
+
 test('a page that crashes is opened again', async () => {
   const session = await page.context().newCDPSession(page);
   session.send('Page.crash').catch(() => undefined);
