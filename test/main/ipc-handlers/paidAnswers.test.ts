@@ -215,9 +215,10 @@ test('whoever is in both parts of a text that was read on two evenings waits onc
     JSON.parse(JSON.stringify(readPassage(question)).replace(/"fields":\[.*?\]/g, '"fields":[]'));
   answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : withoutQuotes(question)));
   await read(file);
+  const known = await candidateIds();
   standIn.reset();
   expect(await read(file)).toMatchObject({ extraction: { candidatesCreated: 1 } });
-  expect((await candidates()).map(({ title }) => title)).toEqual(['Wren']);
+  expect(await candidates()).toMatchObject([{ id: known[0], title: 'Wren' }]);
   standIn.reset();
   await read(file);
   expect(extractions()).toEqual([]);

@@ -57,8 +57,8 @@ const addCandidate = preparedInsert(candidates, [
   ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'promotedAt', 'updatedAt'] as const),
 ]);
 
-/** Answers the new id. */
-export function insertCandidate(input: CandidateInput): string {
+/** Answers its id. */
+export function insertCandidate(input: CandidateInput, id: string = randomUUID()): string {
   const {
     documentId = null,
     sourceChunkId = null,
@@ -68,7 +68,6 @@ export function insertCandidate(input: CandidateInput): string {
     rationale = '',
     promotedAt = null,
   } = input;
-  const id = randomUUID();
   addCandidate({
     ...input,
     id,

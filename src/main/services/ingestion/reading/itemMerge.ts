@@ -148,10 +148,10 @@ function mergeRationale(base: string, chunkCount: number, conflicts: readonly Va
 const bestGrade = (grades: readonly Grade[]): Grade =>
   grades.reduce((best, grade) => ((GRADE_RANK[grade] ?? 0) > (GRADE_RANK[best] ?? 0) ? grade : best));
 
-export function mergeItems(sourced: readonly SourcedItem[]) {
+export function mergeItems<Item extends SourcedItem>(sourced: readonly Item[]) {
   const totals = { mergedCount: 0, fieldsUnioned: 0, valueConflicts: 0 };
 
-  function mergeGroup(first: SourcedItem, members: readonly SourcedItem[]): SourcedItem {
+  function mergeGroup(first: Item, members: readonly Item[]): Item {
     if (isPassage(first)) return first;
     const { payload, fieldsUnioned, conflicts } = mergePayloads(members.map((item) => item.payload));
     const fields = unionFieldProvenance(

@@ -46,8 +46,9 @@ export function joinWaiting(
     })),
   );
   deleteCandidates(waiting.map(({ id }) => id));
-  for (const { chunkId: sourceChunkId, fields: fieldProvenance, ...found } of merged) {
-    insertCandidate({ ...found, documentId, sourceChunkId, fieldProvenance, runId: run.id });
+  // Under its own id, or a ruling that is on its way from the page would meet nothing.
+  for (const { id, chunkId: sourceChunkId, fields: fieldProvenance, ...found } of merged) {
+    insertCandidate({ ...found, documentId, sourceChunkId, fieldProvenance, runId: run.id }, id);
   }
   const shown = new Set(merged.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
   const before = new Set(waiting.flatMap((one) => chunksOf(one.sourceChunkId, one.fieldProvenance)));
