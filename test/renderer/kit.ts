@@ -77,7 +77,8 @@ const TURNED_OFF = [
 
 async function startBrowser(): Promise<BrowserContext> {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const oneProcess = ['--renderer-process-limit=1', '--disable-site-isolation-trials'];
+  // Other tests keep the other cores busy, so helping threads only cost more.
+  const oneProcess = ['--renderer-process-limit=1', '--disable-site-isolation-trials', '--js-flags=--single-threaded'];
   const browser = await chromium.launch({
     executablePath: findBrowser(),
     args: [...oneProcess, `--disable-features=${TURNED_OFF}`, ...(isAdministrator() ? ['--no-sandbox'] : [])],
