@@ -159,8 +159,7 @@ test("the author's events and drags follow their scenes, also when a derivation 
 test('a derivation takes in what changes while it runs, and another writes no History', async () => {
   plantScenes({ Quay: 'one', 'The Gale': 'two', 'The gale': 'three' }, ['Mara', ' Mara']);
   const deriving = deriveTimelineInSlices();
-  await new Promise(setImmediate);
-  await new Promise(setImmediate);
+  while (listEvents().length === 0) await new Promise(setImmediate);
   deleteSceneProfile('Quay');
   expect(await deriving).toMatchObject({ eventsUpserted: 1, participantsStamped: 1 });
   const [{ id }] = listEvents() as [StoryEvent];

@@ -30,7 +30,10 @@ export type TriagedChunk = Pick<
   StoredChunk,
   'text' | 'chunkHash' | 'segmentKind' | 'triageStage' | 'triageWorth' | 'triagedBookKey'
 > &
-  Partial<Read>;
+  Partial<Read & Pick<StoredChunk, 'extractionAnswer'>>;
+
+const isAnswered = ({ extractionAnswer, extractedPriorKey }: TriagedChunk): boolean =>
+  Boolean(extractionAnswer || extractedPriorKey);
 
 export interface TriagePlan<Chunk> {
   reused: number;
@@ -46,8 +49,9 @@ export async function planTriage<Chunk extends TriagedChunk>(
   { book, force, escalateBelow }: { book: BookContext; force?: boolean; escalateBelow?: number },
 ): Promise<TriagePlan<Chunk>> {
   const plan: TriagePlan<Chunk> = { reused: 0, reusedLegacy: 0, bookChanged: 0, fresh: [] };
-  // Until the text has been read whole, its labels count, whatever the author has called the book since.
-  const goesOn = chunks.some((chunk) => isWorthReading(chunk.triageWorth) && readUnder(chunk) === null);
+  // From its first answer until the text has been read whole, its labels count, whatever the book has been called since.
+  const goesOn =
+    chunks.some(isAnswered) && chunks.some((chunk) => isWorthReading(chunk.triageWorth) && readUnder(chunk) === null);
   await forEachInSlices(chunks, (chunk) => {
     const countsUnder = goesOn ? chunk.triagedBookKey : bookKey(book);
     const { reuse, reason } = canReuseTriageLabel(chunk, { bookKey: countsUnder, force });
