@@ -92,7 +92,7 @@ test('what was missing of an answer is pasted alone, and the rest is not asked f
   expect([await paste(rest), await paste([first])]).toEqual([[first], []]);
 });
 
-test('whoever is in several packets waits once when the last one is answered, but for what she has touched', async () => {
+test('whoever is in several packets waits once when the last one is answered, as she has changed them', async () => {
   const { documentId, packets } = await ask(1, 'packet:prepare', file, 'author', MODEL, 4000);
   const quoteIn = (label = '') => [{ field: 'role', origin: 'revealed', confidence: 'high', quote: label }];
   const paste = (at: number) => {
@@ -122,14 +122,14 @@ test('whoever is in several packets waits once when the last one is answered, bu
   for (let at = 0; at < last; at += 1) await paste(at);
   const [tobin] = waiting('Tobin');
   await ask(1, 'ingestion:updateCandidate', tobin?.id ?? '', { payload: { name: 'Tobin', role: 'smith' } });
-  // Mara, another Tobin and all sailors wait as one reading.
-  expect(await paste(last)).toMatchObject({ candidatesCreated: 2 + packets.length });
+  // Mara and all sailors wait as one reading.
+  expect(await paste(last)).toMatchObject({ candidatesCreated: 1 + packets.length });
 
   const [mara, ...others] = waiting('Mara');
   expect(others).toEqual([]);
   expect(mara?.payload.role).toBe('from P1');
   expect(mara?.rationale).toContain(`Merged from ${packets.length} chunks.`);
-  expect(waiting('Tobin').map(({ payload }) => payload.role)).toEqual(['smith', undefined]);
+  expect(waiting('Tobin').map(({ id, payload }) => [id, payload.role])).toEqual([[tobin?.id, 'smith']]);
   await paste(0);
   expect(waiting('Mara')).toHaveLength(1);
 });

@@ -215,10 +215,31 @@ test('whoever is in both parts of a text that was read on two evenings waits onc
     JSON.parse(JSON.stringify(readPassage(question)).replace(/"fields":\[.*?\]/g, '"fields":[]'));
   answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : withoutQuotes(question)));
   await read(file);
-  const known = await candidateIds();
+  const [before] = await candidateIds();
   standIn.reset();
   expect(await read(file)).toMatchObject({ extraction: { candidatesCreated: 1 } });
-  expect(await candidates()).toMatchObject([{ id: known[0], title: 'Wren' }]);
+  // What she may be typing about Wren at that moment has somewhere to go.
+  expect(await candidateIds()).toEqual([before]);
+  expect((await candidates()).map(({ title }) => title)).toEqual(['Wren']);
+  standIn.reset();
+  await read(file);
+  expect(extractions()).toEqual([]);
+});
+
+test('what she has corrected on the first evening stands, and takes in what the second one finds', async () => {
+  const file = fileWith(
+    'one.md',
+    madeUpBook({ peopleAChapter: 1 }).replace(/\w+ worked as a \w+/g, 'Wren worked as a pilot'),
+  );
+  const isLate = ({ user }: Question) => user.includes('Chapter 4');
+  answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : readPassage(question)));
+  await read(file);
+  const [wren = ''] = await candidateIds();
+  await ask(NOW, 'ingestion:updateCandidate', wren, { payload: { name: 'Wren', occupation: 'queen' } });
+  standIn.reset();
+  await read(file);
+  expect(listAllCandidates().map(({ payload }) => payload.occupation)).toEqual(['queen']);
+  expect(quotes()).toHaveLength(4);
   standIn.reset();
   await read(file);
   expect(extractions()).toEqual([]);

@@ -57,7 +57,7 @@ const addCandidate = preparedInsert(candidates, [
   ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'promotedAt', 'updatedAt'] as const),
 ]);
 
-/** Answers its id. */
+/** Answers its id. One that takes the place of another may have the other's. */
 export function insertCandidate(input: CandidateInput, id: string = randomUUID()): string {
   const {
     documentId = null,

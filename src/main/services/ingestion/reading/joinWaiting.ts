@@ -4,53 +4,82 @@ import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import { deleteCandidates, insertCandidate, listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
 import { getRunsForDocument } from '../../../db/queries/ingestion/ingestionRuns';
-import { mergeItems } from './itemMerge';
+import { identityKey, isSamePayload, mergeItems } from './itemMerge';
 
-/** What waits of this text from the same AI and on the same terms, and is as its reading brought it. */
-function listUntouched(
-  documentId: string,
-  { id, provider, disposition }: IngestionRun,
-  models: readonly string[],
-): IngestionCandidate[] {
+/** What waits of this text from the same AI and on the same terms: as its reading brought it, or as she has changed it. */
+function listWaiting(documentId: string, { id, provider, disposition }: IngestionRun, models: readonly string[]) {
   const alike = getRunsForDocument(documentId).filter(
     (run) =>
       run.provider === provider && run.disposition === disposition && modelsWithin(run.modelsUsed, readerOf(models)),
   );
   const ends = new Map(alike.map((run) => [run.id, run.finishedAt ?? '']));
-  return listCandidatesByDocument(documentId).filter(
-    ({ status, sourceChunkId, runId, updatedAt }) =>
-      status === 'pending' && sourceChunkId !== null && (runId === id || updatedAt <= (ends.get(runId ?? '') ?? '')),
+  const waiting = listCandidatesByDocument(documentId).filter(
+    ({ status, sourceChunkId, promotedAt, runId }) =>
+      status === 'pending' && sourceChunkId !== null && !promotedAt && (runId === id || ends.has(runId ?? '')),
   );
+  const isUntouched = ({ runId, updatedAt }: IngestionCandidate): boolean =>
+    runId === id || updatedAt <= (ends.get(runId ?? '') ?? '');
+  return { untouched: waiting.filter(isUntouched), touched: waiting.filter((one) => !isUntouched(one)) };
 }
 
 const chunksOf = (sourceChunkId: string | null, fields: IngestionCandidate['fieldProvenance'] = []): string[] =>
   [sourceChunkId, ...fields.map((entry) => entry.sourceChunkId)].flatMap((id) => id ?? []);
 
+const asItem = ({ sourceChunkId, fieldProvenance: fields, ...found }: IngestionCandidate) => ({
+  ...found,
+  fields,
+  chunkId: sourceChunkId ?? '',
+});
+type WaitingItem = ReturnType<typeof asItem>;
+
+/** What she has put in the place of a value also stands for it where another part of the text says the same. */
+function underCorrections(found: WaitingItem, { payload, fields }: WaitingItem): WaitingItem {
+  const corrected = new Map(
+    fields.flatMap(({ field, correctedFrom }) =>
+      correctedFrom !== undefined && isSamePayload({ [field]: found.payload[field] }, { [field]: correctedFrom })
+        ? [[field, correctedFrom]]
+        : [],
+    ),
+  );
+  return {
+    ...found,
+    payload: { ...found.payload, ...Object.fromEntries([...corrected.keys()].map((field) => [field, payload[field]])) },
+    fields: found.fields.map((entry) =>
+      corrected.has(entry.field) ? { ...entry, correctedFrom: corrected.get(entry.field) } : entry,
+    ),
+  };
+}
+
+/** The one that she has changed, with what else is found of the same subject. Her values and grades stand. */
+function foldInto(changed: readonly WaitingItem[], found: WaitingItem): WaitingItem | undefined {
+  const hers = changed.find((one) => identityKey(one) === identityKey(found));
+  if (!hers) return undefined;
+  const [both, another] = mergeItems([hers, underCorrections(found, hers)]).merged;
+  const { qualityGrade, relevanceGrade } = hers;
+  return both && !another ? { ...both, qualityGrade, relevanceGrade } : undefined;
+}
+
 /**
  * Each part of a text brings its own people, and whoever is in ten of them would wait ten times. So the run that reads a
- * further part merges them as any reading does, in the order of the text, and all of it waits as one reading. Answers the
- * chunks that no candidate shows any longer.
+ * further part merges them as any reading does, in the order of the text, and all of it waits as one reading. What she has
+ * changed stays hers, and takes in the rest. Answers the chunks that no candidate shows any longer.
  */
 export function joinWaiting(
   run: IngestionRun,
   { documentId, models, passages }: { documentId: string; models: readonly string[]; passages: readonly StoredChunk[] },
 ): string[] {
   const places = new Map(passages.map(({ id }, place) => [id, place]));
-  const placeOf = ({ sourceChunkId }: IngestionCandidate): number => places.get(sourceChunkId ?? '') ?? 0;
-  const waiting = listUntouched(documentId, run, models).sort((one, other) => placeOf(one) - placeOf(other));
-  const { merged } = mergeItems(
-    waiting.map(({ sourceChunkId, fieldProvenance: fields, ...found }) => ({
-      ...found,
-      fields,
-      chunkId: sourceChunkId ?? '',
-    })),
-  );
-  deleteCandidates(waiting.map(({ id }) => id));
-  // Under its own id, or a ruling that is on its way from the page would meet nothing.
-  for (const { id, chunkId: sourceChunkId, fields: fieldProvenance, ...found } of merged) {
-    insertCandidate({ ...found, documentId, sourceChunkId, fieldProvenance, runId: run.id }, id);
+  const placeOf = ({ chunkId }: WaitingItem): number => places.get(chunkId) ?? 0;
+  const { untouched, touched } = listWaiting(documentId, run, models);
+  const waiting = untouched.map(asItem).sort((one, other) => placeOf(one) - placeOf(other));
+  const changed = touched.map(asItem);
+  const joined = mergeItems(waiting).merged.map((found) => foldInto(changed, found) ?? { ...found, runId: run.id });
+  deleteCandidates([...waiting, ...joined].map(({ id }) => id));
+  for (const { id, chunkId: sourceChunkId, fields: fieldProvenance, ...found } of joined) {
+    // Under the same id, or what she is typing about it at this moment would be lost.
+    insertCandidate({ ...found, sourceChunkId, fieldProvenance }, id);
   }
-  const shown = new Set(merged.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
-  const before = new Set(waiting.flatMap((one) => chunksOf(one.sourceChunkId, one.fieldProvenance)));
+  const shown = new Set(joined.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
+  const before = new Set(waiting.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
   return [...before].filter((id) => !shown.has(id));
 }
