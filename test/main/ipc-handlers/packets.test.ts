@@ -122,8 +122,8 @@ test('whoever is in several packets waits once when the last one is answered, as
   for (let at = 0; at < last; at += 1) await paste(at);
   const [tobin] = waiting('Tobin');
   await ask(1, 'ingestion:updateCandidate', tobin?.id ?? '', { payload: { name: 'Tobin', role: 'smith' } });
-  // Mara and all sailors wait as one reading.
-  expect(await paste(last)).toMatchObject({ candidatesCreated: 1 + packets.length });
+  // Mara, Tobin and all sailors wait as one reading.
+  expect(await paste(last)).toMatchObject({ candidatesCreated: 2 + packets.length });
 
   const [mara, ...others] = waiting('Mara');
   expect(others).toEqual([]);

@@ -237,7 +237,7 @@ test('what she has corrected on the first evening stands, and takes in what the 
   const [wren = ''] = await candidateIds();
   await ask(NOW, 'ingestion:updateCandidate', wren, { payload: { name: 'Wren', occupation: 'queen' } });
   standIn.reset();
-  await read(file);
+  expect(await read(file)).toMatchObject({ extraction: { candidatesCreated: 1 } });
   expect(listAllCandidates().map(({ payload }) => payload.occupation)).toEqual(['queen']);
   expect(quotes()).toHaveLength(4);
   standIn.reset();

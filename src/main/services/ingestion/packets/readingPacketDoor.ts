@@ -172,8 +172,8 @@ function recordReading(answer: PastedAnswer, plan: Plan, extractions: ChunkExtra
       notePastedAnswers(answered, model);
       persistExtractions(documentId, extractions, runId);
       const run = isLastAnswer(plan, model, extractions) && getRun(runId);
-      if (run) joinWaiting(run, { documentId, models: [model], passages: plan.passages });
-      const candidatesCreated = countPendingOfRun(runId);
+      const joined = run && joinWaiting(run, { documentId, models: [model], passages: plan.passages });
+      const candidatesCreated = joined ? joined.waits : countPendingOfRun(runId);
       const chunks = plan.packet.passageIds.length;
       setRunCounts(runId, { chunks, chunksSubmitted: answered.length, chunksFailed: 0, candidatesCreated });
       finishRun(runId, 'done');

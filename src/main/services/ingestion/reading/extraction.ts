@@ -2,6 +2,7 @@ import { countEach } from '../../../../shared/common/countEach';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import {
   type BiblePrior,
   CANDIDATE_TYPES,
@@ -12,7 +13,6 @@ import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionR
 import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
 import {
-  countPendingOfRun,
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
   insertCandidate,
@@ -234,11 +234,12 @@ function answersWithin(all: readonly ChunkExtraction[], { reused }: ExtractionPl
 /** What waits of a text that was read in parts waits as one reading. Answers how much that is. */
 function joinParts(documentId: string, run: IngestionRun, options: ExtractionOptions): number {
   const passages = listChunksByDocument(documentId);
-  const hidden = new Set(joinWaiting(run, { documentId, models: options.readerModels ?? [], passages }));
-  for (const { id, extractedPriorKey } of passages.filter((passage) => hidden.has(passage.id) && !isLost(passage))) {
+  const { waits, hidden } = joinWaiting(run, { documentId, models: options.readerModels ?? [], passages });
+  const isHidden = ({ id }: StoredChunk): boolean => hidden.includes(id);
+  for (const { id, extractedPriorKey } of passages.filter((passage) => isHidden(passage) && !isLost(passage))) {
     bank({ id, items: [], confidence: 'medium', askedUnder: extractedPriorKey ?? '' }, options);
   }
-  return countPendingOfRun(run.id);
+  return waits;
 }
 
 /** The earlier proposals go only as the new ones come, and only those of the chunks that were answered. */

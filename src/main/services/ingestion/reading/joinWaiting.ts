@@ -62,12 +62,12 @@ function foldInto(changed: readonly WaitingItem[], found: WaitingItem): WaitingI
 /**
  * Each part of a text brings its own people, and whoever is in ten of them would wait ten times. So the run that reads a
  * further part merges them as any reading does, in the order of the text, and all of it waits as one reading. What she has
- * changed stays hers, and takes in the rest. Answers the chunks that no candidate shows any longer.
+ * changed stays hers, and takes in the rest. Answers how much waits then, and the chunks that no candidate shows any longer.
  */
 export function joinWaiting(
   run: IngestionRun,
   { documentId, models, passages }: { documentId: string; models: readonly string[]; passages: readonly StoredChunk[] },
-): string[] {
+): { waits: number; hidden: string[] } {
   const places = new Map(passages.map(({ id }, place) => [id, place]));
   const placeOf = ({ chunkId }: WaitingItem): number => places.get(chunkId) ?? 0;
   const { untouched, touched } = listWaiting(documentId, run, models);
@@ -81,5 +81,6 @@ export function joinWaiting(
   }
   const shown = new Set(joined.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
   const before = new Set(waiting.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
-  return [...before].filter((id) => !shown.has(id));
+  const waits = new Set([...changed, ...joined].map(({ id }) => id)).size;
+  return { waits, hidden: [...before].filter((id) => !shown.has(id)) };
 }
