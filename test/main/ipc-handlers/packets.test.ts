@@ -132,6 +132,7 @@ test('whoever is in several packets waits once when the last one is answered, as
   expect(waiting('Tobin').map(({ id, payload }) => [id, payload.role])).toEqual([[tobin?.id, 'smith']]);
   await paste(0);
   expect(waiting('Mara')).toHaveLength(1);
+  expect(waiting('Tobin').map(({ payload }) => payload.role)).toEqual(['smith']);
 });
 
 test("another book's answer is stored only once she has said that it belongs here", async () => {

@@ -245,6 +245,24 @@ test('what she has corrected on the first evening stands, and takes in what the 
   expect(extractions()).toEqual([]);
 });
 
+test('what she has corrected of a finding that waits is not lost to a second reading, nor to the next draft', async () => {
+  await read();
+  const { id = '', title = '' } = (await candidates())[2] ?? {};
+  await ask(NOW, 'ingestion:updateCandidate', id, {
+    payload: { name: title, occupation: 'queen' },
+    qualityGrade: 'low',
+  });
+  const waiting = () => listAllCandidates().filter((one) => one.title === title && one.status === 'pending');
+  const hers = { payload: { name: title, occupation: 'queen' }, qualityGrade: 'low' };
+  await read(book, { force: true });
+  expect(waiting()).toMatchObject([{ id, ...hers }]);
+  await read(fileWith('second.md', madeUpBook().replaceAll('gulls', 'terns')));
+  expect(waiting()).toMatchObject([hers]);
+  answerPassages(() => ({ json: { items: [], confidence: 'high' } }));
+  await read(book, { force: true });
+  expect(waiting()).toMatchObject([hers]);
+});
+
 test('an evening on which the model can not be loaded costs none of those before it', async () => {
   const isLate = ({ user }: Question) => user.includes('worked as a smith');
   answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : readPassage(question)));

@@ -4,6 +4,7 @@ import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import { deleteCandidates, insertCandidate, listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
 import { getRunsForDocument } from '../../../db/queries/ingestion/ingestionRuns';
+import { isCorrected } from './corrections';
 import { identityKey, isSamePayload, mergeItems } from './itemMerge';
 
 /** What waits of this text from the same AI and on the same terms: as its reading brought it, or as she has changed it. */
@@ -17,8 +18,8 @@ function listWaiting(documentId: string, { id, provider, disposition }: Ingestio
     ({ status, sourceChunkId, promotedAt, runId }) =>
       status === 'pending' && sourceChunkId !== null && !promotedAt && (runId === id || ends.has(runId ?? '')),
   );
-  const isUntouched = ({ runId, updatedAt }: IngestionCandidate): boolean =>
-    runId === id || updatedAt <= (ends.get(runId ?? '') ?? '');
+  const isUntouched = (one: IngestionCandidate): boolean =>
+    !isCorrected(one) && (one.runId === id || one.updatedAt <= (ends.get(one.runId ?? '') ?? ''));
   return { untouched: waiting.filter(isUntouched), touched: waiting.filter((one) => !isUntouched(one)) };
 }
 
