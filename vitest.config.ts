@@ -7,7 +7,7 @@ const patience = 180_000;
 
 /** Those that start browsers or the whole program take minutes: begun last, they would keep one core busy at the end. */
 const isLong = ({ moduleId, project }: TestSpecification): boolean =>
-  project.config.isolate || moduleId.includes('/test/main/runs/');
+  project.config.isolate || /\/test\/(renderer|main\/runs)\//.test(moduleId);
 
 class LongOnesFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -17,9 +17,15 @@ class LongOnesFirst extends BaseSequencer {
 }
 
 /** A module can only be replaced in a process that hasn't loaded it. */
-const REPLACING = readdirSync('test/main', { recursive: true, encoding: 'utf8' })
-  .map((file) => `test/main/${file.replaceAll('\\', '/')}`)
+const REPLACING = readdirSync('test', { recursive: true, encoding: 'utf8' })
+  .map((file) => `test/${file.replaceAll('\\', '/')}`)
   .filter((file) => file.endsWith('.test.ts') && readFileSync(file, 'utf8').includes('vi.mock('));
+
+/** Loading the program's modules and starting a browser take longer than most tests, so these files share processes. */
+const sharing = (name: string, setupFiles: string[] = []) => ({
+  extends: true as const,
+  test: { name, include: [`test/${name}/**/*.test.ts`], exclude: REPLACING, isolate: false, setupFiles },
+});
 
 export default defineConfig({
   test: {
@@ -29,19 +35,13 @@ export default defineConfig({
     expect: { poll: { timeout: patience } },
     sequence: { sequencer: LongOnesFirst },
     projects: [
-      { extends: true, test: { name: 'alone', include: ['test/!(main|shared)/**/*.test.{ts,tsx}', ...REPLACING] } },
-      // Loading the program's modules takes longer than most tests, so these files share processes.
       {
         extends: true,
-        test: {
-          name: 'main',
-          include: ['test/main/**/*.test.ts'],
-          exclude: REPLACING,
-          isolate: false,
-          setupFiles: 'test/main/sharedProcess.ts',
-        },
+        test: { name: 'alone', include: ['test/!(main|renderer|shared)/**/*.test.{ts,tsx}', ...REPLACING] },
       },
-      { extends: true, test: { name: 'shared', include: ['test/shared/**/*.test.ts'], isolate: false } },
+      sharing('main', ['test/main/sharedProcess.ts']),
+      sharing('renderer', ['test/main/sharedProcess.ts']),
+      sharing('shared'),
     ],
   },
 });

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startOnSeries } from '../../bench/kit/startOnSeries';
 import { closeDatabase, initDatabase } from '../../src/main/db/database';
 import { listSectionsForBook } from '../../src/main/db/queries/sections/sections';
@@ -8,11 +8,9 @@ import { seedChoreographyDemoSpine } from '../../src/main/services/audits/seedCh
 import { Dialogs, newFolder } from '../window/kit';
 import { backendWith } from './bookBackend';
 import { faultsOf } from './faultsOf';
-import { closeBrowser, openPage } from './kit';
+import { openPage } from './kit';
 import { ROUTES } from './routes';
 import { emptyShelf, standIn, task } from './standIn';
-
-afterAll(closeBrowser);
 
 test('no page keeps anybody out', async () => {
   const { bookId, answers } = backendWith(

@@ -1,19 +1,25 @@
+import type { DesktopWindow } from '../../desktop/types';
 import { createBook, listBooks } from '../../src/main/db/queries/sections/books';
 import * as sections from '../../src/main/db/queries/sections/sections';
-import { registerBookChannels } from '../../src/main/ipc-handlers/books';
+import { registerIpcHandlers } from '../../src/main/ipc-handlers';
 import { answer } from '../../src/main/ipc-handlers/frame';
+import { GraphClient } from '../../src/main/services/graph/GraphClient';
 import { createNextChapter, ensureBook } from '../../src/main/services/sections/chapterFactory';
 import { BOOK_CHANNELS } from '../../src/shared/types/ipc/books';
 import { openEmptySeries } from '../main/emptySeries';
 import type { Answers } from './kit';
 import { emptyShelf, type Shelf, seriesNamed, standIn } from './standIn';
 
-registerBookChannels();
+const unheard: Partial<DesktopWindow> = { send: () => undefined, onDocument: () => () => undefined };
+registerIpcHandlers({ window: unheard as DesktopWindow, graphClient: new GraphClient(), userDataFolder: '' });
 
-/** The book channels as the program answers them, on a series in memory. */
-const bookAnswers = Object.fromEntries(
-  Object.keys(BOOK_CHANNELS).map((channel) => [channel, (...args: unknown[]) => answer({ channel, args, mark: 0 })]),
-) as Answers;
+/** Asks the program about the series that is open, whichever an earlier test file has shown. */
+export const askProgram = (channel: string, ...args: unknown[]) => answer({ channel, args, mark: -1 });
+
+export const programAnswers = (channels: string[]) =>
+  Object.fromEntries(channels.map((channel) => [channel, askProgram.bind(null, channel)])) as Answers;
+
+const bookAnswers = programAnswers(Object.keys(BOOK_CHANNELS));
 
 /** A page on an open series whose one book has these chapters, by title and text. */
 export function backendWith(chapters: Record<string, string>, more: Answers = {}, look: Partial<Shelf['look']> = {}) {

@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
@@ -75,22 +76,22 @@ const TURNED_OFF = [
   'PreconnectToSearch',
 ];
 
+/** It serves all test files of this process, and ends with it. */
 async function startBrowser(): Promise<BrowserContext> {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   // Other tests keep the other cores busy, so helping threads only cost more.
   const oneProcess = ['--renderer-process-limit=1', '--disable-site-isolation-trials', '--js-flags=--single-threaded'];
+  // A short name: the browser puts a socket there, whose path may not be long.
+  const temporary = mkdtempSync(join(tmpdir(), 'b-'));
   const browser = await chromium.launch({
     executablePath: findBrowser(),
+    env: { ...process.env, TMPDIR: temporary },
     args: [...oneProcess, `--disable-features=${TURNED_OFF}`, ...(isAdministrator() ? ['--no-sandbox'] : [])],
   });
+  // The driver kills the browser when this process exits. Left to a signal, or to the end of the run, it wouldn't.
+  process.once('exit', () => rmSync(temporary, { recursive: true, force: true, maxRetries: 5 }));
+  for (const end of ['SIGTERM', 'disconnect']) process.once(end, () => process.exit());
   return browser.newContext({ baseURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}` });
-}
-
-export async function closeBrowser(): Promise<void> {
-  await context?.browser()?.close();
-  context = undefined;
-  freeTab = undefined;
-  server.close();
 }
 
 /** Runs in the page before its own scripts: builds `taleweft` from the contract's rows. */

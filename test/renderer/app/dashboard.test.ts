@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { createBook, listBooks } from '../../../src/main/db/queries/sections/books';
 import { deleteChapter, listChapters } from '../../../src/main/db/queries/sections/chapters';
 import { backendWith } from '../bookBackend';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { type Answers, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
-
-afterAll(closeBrowser);
 
 async function openDashboard(chapters: Record<string, string>, more: Answers = {}) {
   const { bookId, answers } = backendWith(chapters, more);

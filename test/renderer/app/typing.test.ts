@@ -1,7 +1,5 @@
-import { afterAll, expect, test } from 'vitest';
-import { closeGallery, openGallery } from '../gallery/openGallery';
-
-afterAll(closeGallery);
+import { expect, test } from 'vitest';
+import { openGallery } from '../gallery/openGallery';
 
 async function openEditors() {
   const page = await openGallery('typing');
@@ -47,6 +45,7 @@ test('another series is opened only after the answer', async () => {
   await press('Discard');
   await expect.poll(() => switches).toEqual(['other']);
   expect(await mara.inputValue()).toBe('');
+  await page.close();
 });
 
 test.each(['Broken content', 'Broken dialog'])('%s says so and leaves the typing behind it alone', async (opener) => {

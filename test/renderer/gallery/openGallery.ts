@@ -1,18 +1,18 @@
-import { readdirSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import type { Page } from 'playwright-core';
 import { build } from 'vite';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, openPage } from '../kit';
 
 export const EXHIBITS = readdirSync(join(import.meta.dirname, 'exhibits')).map((file) => basename(file, '.tsx'));
 
 let built: Promise<string> | undefined;
 
 async function buildGallery(): Promise<string> {
-  const outDir = await mkdtemp(join(tmpdir(), 'gallery-'));
+  const outDir = mkdtempSync(join(tmpdir(), 'gallery-'));
+  process.once('exit', () => rmSync(outDir, { recursive: true }));
   await build({
     configFile: false,
     root: import.meta.dirname,
@@ -37,10 +37,4 @@ export async function openGallery(
   const { page } = await openPage(() => answers, undefined, await built, address);
   await page.getByRole('main').waitFor();
   return page;
-}
-
-export async function closeGallery(): Promise<void> {
-  await closeBrowser();
-  if (built) await rm(await built, { recursive: true });
-  built = undefined;
 }

@@ -1,4 +1,4 @@
-import { afterAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { listCandidateIds, listCandidateRows } from '../../../src/main/db/queries/ingestion/candidateRows';
 import * as store from '../../../src/main/db/queries/ingestion/candidates';
 import { UNCHOSEN_REFUSAL_MARK } from '../../../src/shared/ai/constants';
@@ -8,12 +8,10 @@ import type { CandidateStatus } from '../../../src/shared/types/ingestion/ingest
 import type { PromotionSummary } from '../../../src/shared/types/ingestion/promotion';
 import type { BookRecord } from '../../../src/shared/types/sections/book';
 import { emptySeriesForEachTest } from '../../main/emptySeries';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { type Answers, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn, task } from '../standIn';
 
 emptySeriesForEachTest();
-afterAll(closeBrowser);
-
 const addProp = (title: string): string =>
   store.insertCandidate({ candidateType: 'prop', title, qualityGrade: 'high', relevanceGrade: 'high' });
 const titlesThatAre = (status: CandidateStatus) => store.listCandidatesByStatus(status).map(({ title }) => title);

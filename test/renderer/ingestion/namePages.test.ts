@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { insertRow, listTexts } from '../../../src/main/db/queries/identity/tableRows';
 import { listGenders, listRelationshipTypes } from '../../../src/main/db/queries/records/vocabularies';
 import { disownSubjectInApp, previewDisown } from '../../../src/main/services/identity/disown';
@@ -10,9 +10,7 @@ import { countTriage, listRecordNames, listTriage } from '../../../src/main/serv
 import { assembleKinshipQuery } from '../../../src/main/services/knowledge/kinshipQuery';
 import { backendWith } from '../bookBackend';
 import { faultsOf } from '../faultsOf';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
-
-afterAll(closeBrowser);
+import { type Answers, heldBack, openPage } from '../kit';
 
 const decide: Answers['identity:decide'] = (decision) => ({ ...applyDecision(decision), graphRebuilt: false });
 

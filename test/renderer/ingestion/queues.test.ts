@@ -1,27 +1,17 @@
 import type { Page } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { type FactInput, getFact, upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import * as claims from '../../../src/main/db/queries/facts/citationReviewQueue';
 import { insertDocumentIfNew } from '../../../src/main/db/queries/facts/documents';
 import { archiveRecord } from '../../../src/main/db/queries/facts/supersededQueries';
-import { registerBibleChannels } from '../../../src/main/ipc-handlers/bible';
-import { registerCitationChannels } from '../../../src/main/ipc-handlers/citations';
-import { answer } from '../../../src/main/ipc-handlers/frame';
 import { BIBLE_CHANNELS } from '../../../src/shared/types/ipc/bible';
 import { CITATION_CHANNELS } from '../../../src/shared/types/ipc/citations';
-import { backendWith } from '../bookBackend';
+import { askProgram, backendWith, programAnswers } from '../bookBackend';
 import { faultsOf } from '../faultsOf';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { type Answers, heldBack, openPage } from '../kit';
 
-afterAll(closeBrowser);
-registerBibleChannels();
-registerCitationChannels();
-
-const ask = (channel: string, ...args: unknown[]) => answer({ channel, args, mark: 0 });
-const realAnswers = Object.fromEntries(
-  Object.keys({ ...BIBLE_CHANNELS, ...CITATION_CHANNELS }).map((name) => [name, ask.bind(null, name)]),
-) as Answers;
+const realAnswers = programAnswers(Object.keys({ ...BIBLE_CHANNELS, ...CITATION_CHANNELS }));
 
 const BOOK = 'The gulls 🚀 cried. “Sit down,” said the pilot. She read the letter twice. “Sit down,” said the pilot.';
 const WHOLE = { charStart: 0, charEnd: [...BOOK].length };
@@ -106,7 +96,7 @@ test('facts that are in canon by default are taken out at once, and not offered 
   expect(countFacts('NOT in_canon')).toBe(2);
   await press('Undo last (2)');
   await sees('2 match');
-  expect(await ask('bible:migrationCanonOffer')).toMatchObject({ count: 0, guardExcluded: 2 });
+  expect(await askProgram('bible:migrationCanonOffer')).toMatchObject({ count: 0, guardExcluded: 2 });
 });
 
 test('a link opens the proposals, and a refused one says why', async () => {
@@ -141,7 +131,9 @@ test('verdicts given during a slow one all count, and claims beyond the first ro
     (addFact) => {
       for (const field of numbered(30)) addFact(field, 'She read the note twice.', 'human_review');
     },
-    { 'citations:disposition': (judged) => slow.until.then(() => ask('citations:disposition', judged) as never) },
+    {
+      'citations:disposition': (judged) => slow.until.then(() => askProgram('citations:disposition', judged) as never),
+    },
   );
   await sees('What differs: One word differs: the book says “letter”, the quote “note”.');
   expect(await main.locator('mark').first().innerText()).toBe(BOOK);

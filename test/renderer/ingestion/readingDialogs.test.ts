@@ -1,12 +1,10 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { RunProviderRequest } from '../../../src/shared/types/ai/ai';
 import type { PacketPlan } from '../../../src/shared/types/ingestion/packet';
 import { faultsOf } from '../faultsOf';
-import { closeGallery, openGallery } from '../gallery/openGallery';
+import { openGallery } from '../gallery/openGallery';
 import { type Answers, heldBack } from '../kit';
 import { FIRST_READING, NEVER_READ, readBy } from '../readingFixtures';
-
-afterAll(closeGallery);
 
 async function openDialog(name: string, answers: Answers = {}) {
   const page = await openGallery('reading', {}, answers);

@@ -1,12 +1,10 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { fittedView, toScreen } from '../../../src/shared/knowledge/view/graphGeometry';
 import type { GraphAsOfView } from '../../../src/shared/types/disclosure/storyAsOf';
 import type { GraphLayout } from '../../../src/shared/types/knowledge/graphView';
 import { edge, node } from '../../shared/knowledge/graphFixture';
 import { backendWith } from '../bookBackend';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
-
-afterAll(closeBrowser);
+import { type Answers, heldBack, openPage } from '../kit';
 
 const [MARA, OREN, ILSE, WEIR] = ['Character:Mara', 'Character:Oren', 'Character:Ilse', 'Location:Weir'] as const;
 const PLACES = {

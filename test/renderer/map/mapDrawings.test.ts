@@ -1,9 +1,7 @@
 import type { Page } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { MapExhibit } from '../gallery/exhibits/mapDrawings';
-import { closeGallery, openGallery } from '../gallery/openGallery';
-
-afterAll(closeGallery);
+import { openGallery } from '../gallery/openGallery';
 
 declare const exhibit: MapExhibit;
 type At = [number, number];

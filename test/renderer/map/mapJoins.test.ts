@@ -3,8 +3,8 @@ import { assignPlaceToFrame, placeIntoFrame } from '../../../src/main/db/queries
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import { CHANNELS } from '../../../src/shared/types/ipc';
 import { ask, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
-import { closeGallery, openGallery } from '../gallery/openGallery';
-import { closeBrowser, openPage } from '../kit';
+import { openGallery } from '../gallery/openGallery';
+import { openPage } from '../kit';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
 
@@ -13,7 +13,7 @@ beforeAll(async () => {
   await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
   for (const name of ['Hollow Creek Farm', 'Hollow Tor', 'Weir']) plantPlace(name);
 });
-afterAll(() => Promise.all([closeBrowser(), closeGallery(), context.close()]));
+afterAll(() => context.close());
 
 /** A page on the program's own handlers. */
 async function open(route: string) {

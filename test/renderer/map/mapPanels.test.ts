@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { plantFrame, plantPlace, plantScene } from '../../../src/main/runs/map/movementFixtures';
 import { CHANNELS } from '../../../src/shared/types/ipc';
 import { ask, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
-import { closeGallery, openGallery } from '../gallery/openGallery';
+import { openGallery } from '../gallery/openGallery';
 import type { Answers } from '../kit';
-
-afterAll(closeGallery);
 
 async function open(panels: string, more = 0, answers: Answers = {}) {
   const page = await openGallery('mapPanels', { panels, more: String(more) }, answers);

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { at, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import { CHANNELS } from '../../../src/shared/types/ipc';
 import { ask, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
-import { closeGallery, openGallery } from '../gallery/openGallery';
+import { openGallery } from '../gallery/openGallery';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
 
@@ -15,7 +15,7 @@ beforeAll(async () => {
   plantScene(20, [who('Ann'), at('Harbour')], dated('1872-10-02'));
   plantScene(30, [who('Ann'), who('Bo'), at('Weir')], dated('1872-10-09'));
 });
-afterAll(() => Promise.all([closeGallery(), context.close()]));
+afterAll(() => context.close());
 
 async function open(asked: Record<string, string> = {}) {
   const real = Object.keys(CHANNELS).map((channel) => [

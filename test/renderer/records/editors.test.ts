@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { CHANNELS } from '../../../src/shared/types/ipc';
 import { ask, askFirstSeries as main, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { type Answers, heldBack, openPage } from '../kit';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
 let mediaFolder: string;
@@ -15,10 +15,7 @@ beforeAll(async () => {
   const series = await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
   mediaFolder = join(series.dbPath, '../media');
 });
-afterAll(async () => {
-  await closeBrowser();
-  await context.close();
-});
+afterAll(() => context.close());
 
 /** The writers' room on the program's own handlers, and the controls of whichever editor is open. */
 async function openRoom(more: Answers = {}) {

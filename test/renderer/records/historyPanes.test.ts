@@ -4,7 +4,7 @@ import { storeText } from '../../../src/main/runs/kit/citedText';
 import type { RecordSave } from '../../../src/shared/types/facts/history';
 import { CHANNELS, type ChannelName } from '../../../src/shared/types/ipc';
 import { ask, askFirstSeries as main, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, openPage } from '../kit';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
 
@@ -12,10 +12,7 @@ beforeAll(async () => {
   context = await openHandlerContext();
   await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
 });
-afterAll(async () => {
-  await closeBrowser();
-  await context.close();
-});
+afterAll(() => context.close());
 
 /** The writers' room on the program's own handlers; `timesAsked` counts the requests that reached them. */
 async function openRoom(location?: string, more: Answers = {}) {

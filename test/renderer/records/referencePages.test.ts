@@ -1,23 +1,12 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { createLexiconTerm } from '../../../src/main/db/queries/records/lexicon';
-import { registerDocumentTableChannels } from '../../../src/main/ipc-handlers/documentTables';
-import { answer } from '../../../src/main/ipc-handlers/frame';
-import { registerRecordChannels } from '../../../src/main/ipc-handlers/records';
 import { intakeAndChunk } from '../../../src/main/services/ingestion/intake/intakeAndChunk';
 import { CHANNELS } from '../../../src/shared/types/ipc';
-import { backendWith } from '../bookBackend';
+import { backendWith, programAnswers } from '../bookBackend';
 import { faultsOf } from '../faultsOf';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, openPage } from '../kit';
 
-afterAll(closeBrowser);
-registerDocumentTableChannels();
-registerRecordChannels();
-
-const REAL = Object.fromEntries(
-  Object.keys(CHANNELS)
-    .filter((channel) => /^(tables|lexicon|rel):/.test(channel))
-    .map((channel) => [channel, (...args: unknown[]) => answer({ channel, args, mark: 0 })]),
-) as Answers;
+const REAL = programAnswers(Object.keys(CHANNELS).filter((channel) => /^(tables|lexicon|rel):/.test(channel)));
 
 async function openAt(route: string, fill: () => void, more: Answers = {}) {
   const { answers } = backendWith({ Harbour: 'Fog.' }, { ...REAL, ...more });

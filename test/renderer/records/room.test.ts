@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { listSectionsForBook } from '../../../src/main/db/queries/sections/sections';
 import { recordRoute } from '../../../src/shared/app/links';
 import type { SearchHit } from '../../../src/shared/types/knowledge/search';
-import { closeBrowser, heldBack } from '../kit';
+import { heldBack } from '../kit';
 import { openAt } from '../roomBackend';
-
-afterAll(closeBrowser);
 
 test('one query searches every list, and ticks outlast it', async () => {
   const { page, press, see } = await openAt('/writers-room');

@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { listArrangements } from '../../../src/main/db/queries/sections/arrangements';
 import { listSectionsForBook, spawnVariant } from '../../../src/main/db/queries/sections/sections';
 import { listChapterRoster } from '../../../src/main/services/sections/chapterRoster';
 import { backendWith } from '../bookBackend';
-import { closeBrowser, openPage } from '../kit';
-
-afterAll(closeBrowser);
+import { openPage } from '../kit';
 
 async function openArrangements(chapters: string[], more: Parameters<typeof backendWith>[1] = {}) {
   const { bookId, answers } = backendWith(Object.fromEntries(chapters.map((title) => [title, 'It begins.'])), more);

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { DesktopWindow } from '../../../desktop';
 import { createBook } from '../../../src/main/db/queries/sections/books';
 import {
@@ -14,10 +14,8 @@ import { storeText } from '../../../src/main/runs/kit/citedText';
 import { guardUnsavedTyping } from '../../../src/main/services/app/unsavedTyping';
 import { makeChapterFromDocument } from '../../../src/main/services/ingestion/chapters/chapterSpine/fromDocument';
 import { backendWith } from '../bookBackend';
-import { closeBrowser, heldBack, openPage } from '../kit';
+import { heldBack, openPage } from '../kit';
 import { seriesNamed } from '../standIn';
-
-afterAll(closeBrowser);
 
 /** The page of the book's first chapter. */
 async function openChapter(chapters: Record<string, string>, more: Parameters<typeof backendWith>[1] = {}) {

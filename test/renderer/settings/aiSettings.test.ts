@@ -1,12 +1,10 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { AI_PROVIDER_LABELS, type AiProvider, type ModelTiers } from '../../../src/shared/ai/constants';
 import type { IngestProviderSettings, KeyStatus, ModelLink } from '../../../src/shared/types/ai/ai';
 import type { PullOutcome } from '../../../src/shared/types/ipc/ai';
 import { faultsOf } from '../faultsOf';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { type Answers, heldBack, openPage } from '../kit';
 import { emptyShelf, standIn } from '../standIn';
-
-afterAll(closeBrowser);
 
 const TIERS: ModelTiers = { triage: 'small', extraction: 'medium', escalation: 'large' };
 const linkOf = (changes: Partial<ModelLink>): ModelLink => ({

@@ -1,11 +1,9 @@
 import type { Page } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { BundleImportPreview, FollowedShelf, ShelfEntry } from '../../../src/shared/types/exchange/exchange';
 import type { ReadableImportPreview } from '../../../src/shared/types/exchange/readable';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
-
-afterAll(closeBrowser);
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

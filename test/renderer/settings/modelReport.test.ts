@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { SeenModel } from '../../../src/main/db/queries/ai/modelsSeen';
 import { buildModelReport } from '../../../src/main/services/ingestion/modelReport';
 import type { CrossSeriesRead } from '../../../src/shared/types/ingestion/readHistory';
-import { closeBrowser, openPage } from '../kit';
+import { openPage } from '../kit';
 import { emptyShelf, standIn } from '../standIn';
-
-afterAll(closeBrowser);
 
 const seen = (provider: SeenModel['provider'], modelId: string, firstSeen: string, retiredSince?: string) => ({
   provider,

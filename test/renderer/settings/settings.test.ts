@@ -1,8 +1,6 @@
-import { afterAll, expect, test } from 'vitest';
-import { closeBrowser, openPage } from '../kit';
+import { expect, test } from 'vitest';
+import { openPage } from '../kit';
 import { emptyShelf, standIn } from '../standIn';
-
-afterAll(closeBrowser);
 
 test('a look is in force at once and stays when it cannot be stored; a notice changes only when it was', async () => {
   const shelf = emptyShelf();

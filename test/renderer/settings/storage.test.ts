@@ -1,9 +1,7 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { RETENTION_DEFAULTS, type SeriesCensus } from '../../../src/shared/types/upkeep/storage';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { type Answers, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
-
-afterAll(closeBrowser);
 
 const salt = seriesNamed('Salt');
 

@@ -1,13 +1,11 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { SUPPORT_TO } from '../../../src/shared/support/makerAddresses';
 import type { LogFileRow, SupportBundle } from '../../../src/shared/types/app/support';
 import type { TaskRecord } from '../../../src/shared/types/app/task';
 import type { IngestionRun } from '../../../src/shared/types/ingestion/ingestionRun';
 import { faultsOf } from '../faultsOf';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
-
-afterAll(closeBrowser);
 
 const AT = '2026-01-01T10:00:00.000Z';
 const LOG: LogFileRow = {

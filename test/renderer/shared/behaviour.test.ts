@@ -1,8 +1,6 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { UNCHOSEN_REFUSAL_MARK } from '../../../src/shared/ai/constants';
-import { closeGallery, openGallery } from '../gallery/openGallery';
-
-afterAll(closeGallery);
+import { openGallery } from '../gallery/openGallery';
 
 declare const calls: { what: string; end(failure?: string): void }[];
 

@@ -1,8 +1,6 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { faultsOf } from '../faultsOf';
-import { closeGallery, EXHIBITS, openGallery } from '../gallery/openGallery';
-
-afterAll(closeGallery);
+import { EXHIBITS, openGallery } from '../gallery/openGallery';
 
 const OPENED = [
   { what: 'a long list', exhibit: 'lists', asked: { rows: '500', box: '' }, role: 'button', name: 'Select all' },

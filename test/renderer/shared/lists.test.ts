@@ -1,8 +1,6 @@
 import type { Page } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
-import { closeGallery, openGallery } from '../gallery/openGallery';
-
-afterAll(closeGallery);
+import { expect, test } from 'vitest';
+import { openGallery } from '../gallery/openGallery';
 
 async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) await page.keyboard.press(key);

@@ -1,12 +1,10 @@
 import type { Locator } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { getSection, listSectionsForBook } from '../../../src/main/db/queries/sections/sections';
 import type { Appearance } from '../../../src/shared/types/ipc/settings';
 import { backendWith } from '../bookBackend';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, openPage } from '../kit';
 import { task } from '../standIn';
-
-afterAll(closeBrowser);
 
 const SMALLEST_WINDOW = { width: 1200, height: 800 };
 

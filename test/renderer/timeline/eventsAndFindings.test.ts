@@ -4,7 +4,7 @@ import type { SpatialFinding } from '../../../src/shared/types/audits/audit';
 import { CHANNELS } from '../../../src/shared/types/ipc';
 import { ask, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
 import { faultsOf } from '../faultsOf';
-import { closeGallery, openGallery } from '../gallery/openGallery';
+import { openGallery } from '../gallery/openGallery';
 import type { Answers } from '../kit';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
@@ -23,7 +23,7 @@ beforeAll(async () => {
   });
   plantScene(2, [...cast, at('Lima')], { timeAnchor: '1805-06-13', anchorKind: 'absolute_date' });
 });
-afterAll(() => Promise.all([closeGallery(), context.close()]));
+afterAll(() => context.close());
 
 /** An exhibit on the program's own handlers, but for `instead`. */
 async function open(show: string, panels = '', instead: Answers = {}) {
@@ -32,7 +32,6 @@ async function open(show: string, panels = '', instead: Answers = {}) {
     (...args: []) => ask(1, channel as 'task:list', ...args),
   ]);
   const page = await openGallery(show, { panels }, { ...Object.fromEntries(real), ...instead });
-  page.setDefaultTimeout(10_000);
   return {
     page,
     button: (name: string) => page.getByRole('button', { name, exact: true }),

@@ -1,14 +1,12 @@
 import type { Page } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { TemporalAudit, TemporalFinding } from '../../../src/shared/types/audits/audit';
 import type { TimelineAsOfView, TimelineToldOrder } from '../../../src/shared/types/disclosure/storyAsOf';
 import type { BookRecord } from '../../../src/shared/types/sections/book';
 import type { TimelineDeriveSummary } from '../../../src/shared/types/timeline/storyClock';
 import type { EventOverride, StoryEvent } from '../../../src/shared/types/timeline/timeline';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { type Answers, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
-
-afterAll(closeBrowser);
 
 const QUAY: StoryEvent = {
   id: 'authored:quay',

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import { upsertCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
 import { upsertLocationProfile } from '../../../src/main/db/queries/records/locationProfiles';
@@ -9,10 +9,8 @@ import { storeManuscript } from '../../../src/main/runs/sections/manuscriptFixtu
 import { blankLocation } from '../../../src/shared/records/blankRecords';
 import type { GenerationAnswer } from '../../../src/shared/types/writing/writingRun';
 import { backendWith } from '../bookBackend';
-import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { type Answers, heldBack, openPage } from '../kit';
 import { BIBLE } from '../roomBackend';
-
-afterAll(closeBrowser);
 
 /** The room on the second chapter of a book whose first cites Ada and the Quay, and not Bram. */
 async function openBrief(more: Answers = {}) {

@@ -1,13 +1,11 @@
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { listSectionsForBook } from '../../../src/main/db/queries/sections/sections';
 import { putTypedChapter } from '../../../src/main/db/queries/sections/typedChapters';
 import { emptyArc } from '../../../src/shared/records/blankRecords';
 import { newMessage, planningOpener } from '../../../src/shared/writing/conversation';
-import { closeBrowser, heldBack } from '../kit';
+import { heldBack } from '../kit';
 import { openAt } from '../roomBackend';
-
-afterAll(closeBrowser);
 
 const OPTIONS = ['Ford', 'Bridge', 'Reject'];
 
