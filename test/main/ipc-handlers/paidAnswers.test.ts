@@ -263,6 +263,48 @@ test('what she has corrected of a finding that waits is not lost to a second rea
   expect(waiting()).toMatchObject([hers]);
 });
 
+test('a list that she has changed takes in what is new of it, and nothing that she took out, however it is read', async () => {
+  const aliasesBy = new Map([
+    ['Chapter 1', ['the Pilot', 'Old Wren']],
+    ['Chapter 4', ['the Pilot', 'Captain']],
+  ]);
+  let failing = 'Chapter 4';
+  answerPassages(({ user }) => {
+    if (user.includes(failing)) return { error: 'out of memory' };
+    const aliases = [...aliasesBy].find(([chapter]) => user.includes(chapter))?.[1];
+    const fields = [{ field: 'role', origin: 'revealed', confidence: 'high', quote: 'worked as a' }];
+    const wren = {
+      candidate_type: 'character',
+      title: 'Wren',
+      payload: { name: 'Wren', role: 'pilot', aliases },
+      fields,
+    };
+    return { json: { items: aliases ? [wren] : [], confidence: 'high' } };
+  });
+  await read();
+  const [id = ''] = await candidateIds();
+  const payload = { name: 'Wren', role: 'pilot', aliases: ['Old Wren', 'Wrennie'] };
+  await ask(NOW, 'ingestion:updateCandidate', id, { payload });
+  const readings = [
+    { failing: 'Chapter 9' },
+    { failing: 'Chapter 1', force: true },
+    { failing: 'Chapter 9', force: true },
+    { failing: 'Chapter 9', force: true },
+  ];
+  for (const { force, ...fails } of readings) {
+    ({ failing } = fails);
+    await read(book, { force });
+    expect(listAllCandidates()).toMatchObject([
+      { id, payload: { ...payload, aliases: ['Old Wren', 'Wrennie', 'Captain'] } },
+    ]);
+  }
+  failing = 'Chapter 1';
+  await read(fileWith('second.md', madeUpBook().replaceAll('gulls', 'terns')));
+  expect(listAllCandidates().filter(({ status }) => status === 'pending')).toMatchObject([
+    { payload: { ...payload, aliases: ['Old Wren', 'Wrennie', 'Captain'] } },
+  ]);
+});
+
 test('an evening on which the model can not be loaded costs none of those before it', async () => {
   const isLate = ({ user }: Question) => user.includes('worked as a smith');
   answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : readPassage(question)));

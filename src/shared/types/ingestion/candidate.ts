@@ -28,7 +28,7 @@ export interface IngestionCandidate {
 }
 
 export type CandidateInput = Pick<IngestionCandidate, 'candidateType' | 'qualityGrade' | 'relevanceGrade'> &
-  Partial<Omit<IngestionCandidate, 'id' | 'createdAt' | 'updatedAt'>>;
+  Partial<Omit<IngestionCandidate, 'id' | 'createdAt'>>;
 
 export type CandidatePatch = Partial<Pick<IngestionCandidate, 'title' | 'payload' | 'qualityGrade' | 'relevanceGrade'>>;
 

@@ -57,7 +57,7 @@ const addCandidate = preparedInsert(candidates, [
   ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'promotedAt', 'updatedAt'] as const),
 ]);
 
-/** Answers its id. One that takes the place of another may have the other's. */
+/** Answers its id. One that takes the place of another may have the other's, and tells when that was last changed. */
 export function insertCandidate(input: CandidateInput, id: string = randomUUID()): string {
   const {
     documentId = null,
@@ -67,6 +67,7 @@ export function insertCandidate(input: CandidateInput, id: string = randomUUID()
     status = 'pending',
     rationale = '',
     promotedAt = null,
+    updatedAt = new Date().toISOString(),
   } = input;
   addCandidate({
     ...input,
@@ -80,23 +81,43 @@ export function insertCandidate(input: CandidateInput, id: string = randomUUID()
     promotedAt,
     payload: JSON.stringify(input.payload ?? {}),
     fieldProvenance: JSON.stringify(input.fieldProvenance ?? []),
-    updatedAt: new Date().toISOString(),
+    updatedAt,
   });
   return id;
 }
 
-/** Keeps what was found beside what the author says instead: the next draft's reading will find it again. */
-function withCorrections(id: string, payload: IngestionCandidate['payload']): string {
-  const { payload: found = {}, fieldProvenance = [] } = getCandidate(id) ?? {};
-  const corrected = fieldProvenance.map((entry) => {
-    const { field, correctedFrom = found[field] } = entry;
-    return isDeepStrictEqual(found[field], payload[field]) ? entry : { ...entry, correctedFrom };
-  });
-  return JSON.stringify(corrected);
+/** What was found where the author says something else, when no quotation is there to hold it. It proves nothing. */
+const bareCorrection = (field: string, correctedFrom: unknown): FieldProvenanceEntry => ({
+  field,
+  origin: 'inferred',
+  confidence: 'low',
+  correctedFrom,
+});
+
+/** Keeps what was found beside what the author says instead: the next reading will find it again. */
+function withCorrections(
+  { payload: found, fieldProvenance }: IngestionCandidate,
+  payload: IngestionCandidate['payload'],
+): FieldProvenanceEntry[] {
+  const changed = [...new Set([...Object.keys(found), ...Object.keys(payload)])].filter(
+    (field) => !isDeepStrictEqual(found[field], payload[field]),
+  );
+  const bare = changed.filter((field) => !fieldProvenance.some((entry) => entry.field === field));
+  return [
+    ...fieldProvenance.map((entry) => {
+      const { field, correctedFrom = found[field] ?? null } = entry;
+      return changed.includes(field) ? { ...entry, correctedFrom } : entry;
+    }),
+    ...bare.map((field) => bareCorrection(field, found[field] ?? null)),
+  ];
 }
 
 export function updateCandidate(id: string, { title, payload, qualityGrade, relevanceGrade }: CandidatePatch): void {
-  const edited = payload && { payload: JSON.stringify(payload), fieldProvenance: withCorrections(id, payload) };
+  const before = payload && getCandidate(id);
+  const edited = before && {
+    payload: JSON.stringify(payload),
+    fieldProvenance: JSON.stringify(withCorrections(before, payload)),
+  };
   updateWhere(hasId(id), { title, qualityGrade, relevanceGrade, ...edited });
 }
 
@@ -140,12 +161,17 @@ function withdrawFromChunks(chosen: SQL | undefined, chunkIds: readonly string[]
   return inTransaction(() => {
     const gone: string[] = [];
     for (const row of getDatabase().select({ id, fieldProvenance, updatedAt }).from(candidates).where(chosen).all()) {
-      const rest = parseFieldProvenance(row.fieldProvenance).filter(
-        ({ sourceChunkId }) => sourceChunkId && !withdrawn.has(sourceChunkId),
-      );
+      const entries = parseFieldProvenance(row.fieldProvenance);
+      const rest = entries.filter(({ sourceChunkId }) => sourceChunkId && !withdrawn.has(sourceChunkId));
       if (!rest[0]) gone.push(row.id);
       else {
-        const moved = { sourceChunkId: rest[0].sourceChunkId, fieldProvenance: JSON.stringify(rest) };
+        const corrections = entries.flatMap((entry) =>
+          entry.correctedFrom === undefined || rest.includes(entry)
+            ? []
+            : bareCorrection(entry.field, entry.correctedFrom),
+        );
+        const fieldProvenance = JSON.stringify([...rest, ...corrections]);
+        const moved = { sourceChunkId: rest[0].sourceChunkId, fieldProvenance };
         // It is no change of hers.
         updateWhere(hasId(row.id), { ...moved, updatedAt: row.updatedAt });
       }

@@ -161,7 +161,10 @@ async function promoteOne(
     return;
   }
 
-  const candidate = underCurrentNames(coerceCandidate({ ...stored, fieldProvenance: before.fieldProvenance }));
+  const fieldProvenance = before.fieldProvenance.filter(
+    ({ correctedFrom, quote, reasoning }) => correctedFrom === undefined || quote || reasoning,
+  );
+  const candidate = underCurrentNames(coerceCandidate({ ...stored, fieldProvenance }));
   const outcome = await act(() => promoteRows(graph, adapter, candidate));
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;

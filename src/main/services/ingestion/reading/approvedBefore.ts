@@ -52,7 +52,7 @@ export function findSettledFields(found: Told, approved: readonly Approved[], te
   const isCorrected = (field: string): boolean =>
     approved.some(
       ({ corrected }) =>
-        field in corrected && isSamePayload({ [field]: corrected[field] }, { [field]: found.payload[field] }),
+        field in corrected && isSaidIn([{ [field]: corrected[field] }], { [field]: found.payload[field] }),
     );
   const fields = [...Object.keys(found.payload), ...found.fields.map(({ field }) => field)];
   return new Set(fields.filter((field) => isCorrected(field) || isOldDispute(field, found, approved, texts)));

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../shared/common/groupBy';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import {
   deleteCandidates,
@@ -5,31 +6,48 @@ import {
   insertCandidate,
   listCandidatesByDocument,
 } from '../../../db/queries/ingestion/candidates';
-import { identityKey, unionFieldProvenance } from './itemMerge';
+import { identityKey } from './itemMerge';
 
 export const isCorrected = ({ fieldProvenance }: Pick<IngestionCandidate, 'fieldProvenance'>): boolean =>
   fieldProvenance.some(({ correctedFrom }) => correctedFrom !== undefined);
 
-/** What was found anew, with all that she had put in the place of what was found before, or added to it. */
-function underHers(found: IngestionCandidate, hers: IngestionCandidate): IngestionCandidate {
-  const { payload, fieldProvenance, qualityGrade, relevanceGrade } = hers;
-  const asFound = new Set(
-    fieldProvenance.flatMap(({ field, correctedFrom }) => (correctedFrom === undefined ? field : [])),
+type Corrected = Pick<IngestionCandidate, 'payload' | 'fieldProvenance'>;
+
+const without = (list: readonly unknown[], others: readonly unknown[]): unknown[] => {
+  const known = new Set(others.map((one) => JSON.stringify(one)));
+  return list.filter((one) => !known.has(JSON.stringify(one)));
+};
+
+/**
+ * What a text is found to say, with all that she has put in the place of it. Of a list that she has changed, only what was
+ * never found before is new: what she took out stays out.
+ */
+export function underHers<Found extends Corrected>(found: Found, hers: Corrected): Found {
+  const corrections = groupBy(
+    hers.fieldProvenance.filter(({ correctedFrom }) => correctedFrom !== undefined),
+    ({ field }) => field,
   );
-  const corrections = fieldProvenance.filter(({ field }) => !asFound.has(field));
-  const own = [...Object.keys(payload), ...corrections.map(({ field }) => field)].filter(
-    (field) => !asFound.has(field),
-  );
+  const payload = { ...found.payload };
+  const seen = new Map<string, unknown>();
+  for (const [field, entries] of corrections) {
+    const own = hers.payload[field];
+    const now = found.payload[field];
+    const before = entries.map(({ correctedFrom }) => correctedFrom);
+    const listed = before.flatMap((value) => (Array.isArray(value) ? value : []));
+    const isList = Array.isArray(now) || (now === undefined && listed.length > 0);
+    const more = Array.isArray(now) ? without(now, listed) : [];
+    payload[field] =
+      isList && (Array.isArray(own) || own === undefined) ? [...(own ?? []), ...without(more, own ?? [])] : own;
+    seen.set(field, isList ? [...listed, ...more] : (now ?? before[0]));
+  }
   const fields = found.fieldProvenance.map((entry) =>
-    own.includes(entry.field) ? { ...entry, correctedFrom: found.payload[entry.field] } : entry,
+    seen.has(entry.field) ? { ...entry, correctedFrom: seen.get(entry.field) } : entry,
   );
-  return {
-    ...found,
-    payload: { ...found.payload, ...Object.fromEntries(own.map((field) => [field, payload[field]])) },
-    fieldProvenance: unionFieldProvenance([{ fields }, { fields: corrections }]),
-    qualityGrade,
-    relevanceGrade,
-  };
+  const quoted = new Set(fields.map(({ field }) => field));
+  const bare = [...seen].flatMap(([field, correctedFrom]) =>
+    quoted.has(field) ? [] : { field, origin: 'inferred' as const, confidence: 'low' as const, correctedFrom },
+  );
+  return { ...found, payload, fieldProvenance: [...fields, ...bare] };
 }
 
 /**
@@ -51,7 +69,8 @@ export function holdCorrections(documentId: string): (runId?: string) => void {
       const again = found.get(identityKey(hers));
       found.delete(identityKey(hers));
       if (again) deleteCandidates([again.id]);
-      insertCandidate(again ? underHers(again, hers) : hers, hers.id);
+      const { qualityGrade, relevanceGrade } = hers;
+      insertCandidate(again ? { ...underHers(again, hers), qualityGrade, relevanceGrade } : hers, hers.id);
     }
   };
 }

@@ -273,7 +273,8 @@ async function replaceReading(
     for (const answer of answers.filter(({ id }) => !stored.chunksShown.has(id))) {
       bank({ ...answer, items: [] }, options);
     }
-    const run = plan.reused > 0 && answers.length > 0 && !options.keepPriorReadings && getRun(options.runId ?? '');
+    const isPart = answers.length > 0 && answers.length < plan.worthy;
+    const run = isPart && !options.keepPriorReadings && getRun(options.runId ?? '');
     return run ? { ...stored, merged: joinParts(documentId, run, options) } : stored;
   });
   if (wasHeld) await settleWaiting();

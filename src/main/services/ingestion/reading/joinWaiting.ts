@@ -2,14 +2,17 @@ import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { deleteCandidates, insertCandidate, listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
 import { getRunsForDocument } from '../../../db/queries/ingestion/ingestionRuns';
-import { isCorrected } from './corrections';
-import { identityKey, isSamePayload, mergeItems } from './itemMerge';
+import { isCorrected, underHers } from './corrections';
+import { identityKey, mergeItems } from './itemMerge';
 
 /** What waits of this text from the same AI and on the same terms: as its reading brought it, or as she has changed it. */
 function listWaiting(documentId: string, { id, provider, disposition }: IngestionRun, models: readonly string[]) {
-  const alike = getRunsForDocument(documentId).filter(
+  // What has come over from an earlier draft still belongs to the run that found it there.
+  const runs = [documentId, ...listEarlierDrafts(documentId)].flatMap(getRunsForDocument);
+  const alike = runs.filter(
     (run) =>
       run.provider === provider && run.disposition === disposition && modelsWithin(run.modelsUsed, readerOf(models)),
   );
@@ -33,29 +36,15 @@ const asItem = ({ sourceChunkId, fieldProvenance: fields, ...found }: IngestionC
 });
 type WaitingItem = ReturnType<typeof asItem>;
 
-/** What she has put in the place of a value also stands for it where another part of the text says the same. */
-function underCorrections(found: WaitingItem, { payload, fields }: WaitingItem): WaitingItem {
-  const corrected = new Map(
-    fields.flatMap(({ field, correctedFrom }) =>
-      correctedFrom !== undefined && isSamePayload({ [field]: found.payload[field] }, { [field]: correctedFrom })
-        ? [[field, correctedFrom]]
-        : [],
-    ),
-  );
-  return {
-    ...found,
-    payload: { ...found.payload, ...Object.fromEntries([...corrected.keys()].map((field) => [field, payload[field]])) },
-    fields: found.fields.map((entry) =>
-      corrected.has(entry.field) ? { ...entry, correctedFrom: corrected.get(entry.field) } : entry,
-    ),
-  };
-}
-
 /** The one that she has changed, with what else is found of the same subject. Her values and grades stand. */
 function foldInto(changed: readonly WaitingItem[], found: WaitingItem): WaitingItem | undefined {
   const hers = changed.find((one) => identityKey(one) === identityKey(found));
   if (!hers) return undefined;
-  const [both, another] = mergeItems([hers, underCorrections(found, hers)]).merged;
+  const { fieldProvenance: fields, ...corrected } = underHers(
+    { ...found, fieldProvenance: found.fields },
+    { ...hers, fieldProvenance: hers.fields },
+  );
+  const [both, another] = mergeItems([hers, { ...corrected, fields }]).merged;
   const { qualityGrade, relevanceGrade } = hers;
   return both && !another ? { ...both, qualityGrade, relevanceGrade } : undefined;
 }
