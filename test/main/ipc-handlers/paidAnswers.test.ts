@@ -305,6 +305,18 @@ test('a list that she has changed takes in what is new of it, and nothing that s
   ]);
 });
 
+test('whoever she has renamed or graded waits once, as she left them, when the text is read again', async () => {
+  await read();
+  const [renamed = '', graded = ''] = await candidateIds();
+  await ask(NOW, 'ingestion:updateCandidate', renamed, { title: 'Wren' });
+  await ask(NOW, 'ingestion:updateCandidate', graded, { qualityGrade: 'low' });
+  for (const _reading of [1, 2]) {
+    await read(book, { force: true });
+    expect([getCandidate(renamed)?.title, getCandidate(graded)?.qualityGrade]).toEqual(['Wren', 'low']);
+    expect(listAllCandidates()).toHaveLength(PEOPLE);
+  }
+});
+
 test('an evening on which the model can not be loaded costs none of those before it', async () => {
   const isLate = ({ user }: Question) => user.includes('worked as a smith');
   answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : readPassage(question)));

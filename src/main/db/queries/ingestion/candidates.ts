@@ -94,31 +94,35 @@ const bareCorrection = (field: string, correctedFrom: unknown): FieldProvenanceE
   correctedFrom,
 });
 
+/** What she can change beside the payload. */
+const BESIDE_PAYLOAD = ['title', 'qualityGrade', 'relevanceGrade'] as const;
+
 /** Keeps what was found beside what the author says instead: the next reading will find it again. */
-function withCorrections(
-  { payload: found, fieldProvenance }: IngestionCandidate,
-  payload: IngestionCandidate['payload'],
-): FieldProvenanceEntry[] {
+function withCorrections(before: IngestionCandidate, patch: CandidatePatch): FieldProvenanceEntry[] {
+  const { payload: found, fieldProvenance } = before;
+  const { payload = found } = patch;
   const changed = [...new Set([...Object.keys(found), ...Object.keys(payload)])].filter(
     (field) => !isDeepStrictEqual(found[field], payload[field]),
   );
-  const bare = changed.filter((field) => !fieldProvenance.some((entry) => entry.field === field));
-  return [
-    ...fieldProvenance.map((entry) => {
-      const { field, correctedFrom = found[field] ?? null } = entry;
-      return changed.includes(field) ? { ...entry, correctedFrom } : entry;
-    }),
-    ...bare.map((field) => bareCorrection(field, found[field] ?? null)),
+  const entries = fieldProvenance.map((entry) => {
+    const { field, correctedFrom = found[field] ?? null } = entry;
+    return changed.includes(field) ? { ...entry, correctedFrom } : entry;
+  });
+  const beside = BESIDE_PAYLOAD.filter((key) => patch[key] !== undefined && patch[key] !== before[key]);
+  const bare = [
+    ...changed.map((field) => bareCorrection(field, found[field] ?? null)),
+    ...beside.map((key) => bareCorrection(key, before[key])),
   ];
+  return [...entries, ...bare.filter(({ field }) => !entries.some((entry) => entry.field === field))];
 }
 
-export function updateCandidate(id: string, { title, payload, qualityGrade, relevanceGrade }: CandidatePatch): void {
-  const before = payload && getCandidate(id);
-  const edited = before && {
-    payload: JSON.stringify(payload),
-    fieldProvenance: JSON.stringify(withCorrections(before, payload)),
-  };
-  updateWhere(hasId(id), { title, qualityGrade, relevanceGrade, ...edited });
+export function updateCandidate(id: string, patch: CandidatePatch): void {
+  const before = getCandidate(id);
+  if (!before) return;
+  const { title, payload, qualityGrade, relevanceGrade } = patch;
+  const fieldProvenance = JSON.stringify(withCorrections(before, patch));
+  const edited = payload && { payload: JSON.stringify(payload) };
+  updateWhere(hasId(id), { title, qualityGrade, relevanceGrade, fieldProvenance, ...edited });
 }
 
 export function updateCandidateStatus(id: string, status: CandidateStatus): void {

@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { asText } from '../../../../shared/common/unknownValues';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import {
   deleteCandidates,
@@ -6,12 +7,23 @@ import {
   insertCandidate,
   listCandidatesByDocument,
 } from '../../../db/queries/ingestion/candidates';
-import { identityKey } from './itemMerge';
+import { identityKey, mergePayloads } from './itemMerge';
 
 export const isCorrected = ({ fieldProvenance }: Pick<IngestionCandidate, 'fieldProvenance'>): boolean =>
   fieldProvenance.some(({ correctedFrom }) => correctedFrom !== undefined);
 
-type Corrected = Pick<IngestionCandidate, 'payload' | 'fieldProvenance'>;
+type Corrected = Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload' | 'fieldProvenance'>;
+
+/** She may have given it another name, or another end: a text still calls it by those with which it was found. */
+export function identitiesOf(hers: Corrected): string[] {
+  const before = Object.fromEntries(
+    hers.fieldProvenance.flatMap(({ field, correctedFrom }) =>
+      correctedFrom === undefined ? [] : [[field, correctedFrom]],
+    ),
+  );
+  const title = asText(before.title) || hers.title;
+  return [{ ...hers, title, payload: { ...hers.payload, ...before } }, hers].map(identityKey);
+}
 
 const without = (list: readonly unknown[], others: readonly unknown[]): unknown[] => {
   const known = new Set(others.map((one) => JSON.stringify(one)));
@@ -27,7 +39,10 @@ export function underHers<Found extends Corrected>(found: Found, hers: Corrected
     hers.fieldProvenance.filter(({ correctedFrom }) => correctedFrom !== undefined),
     ({ field }) => field,
   );
-  const payload = { ...found.payload };
+  // Before every change was noted, only those of quoted values were.
+  const noted = new Set(hers.fieldProvenance.map(({ field }) => field));
+  const unquoted = Object.fromEntries(Object.entries(hers.payload).filter(([field]) => !noted.has(field)));
+  const { payload } = mergePayloads([unquoted, found.payload]);
   const seen = new Map<string, unknown>();
   for (const [field, entries] of corrections) {
     const own = hers.payload[field];
@@ -47,7 +62,7 @@ export function underHers<Found extends Corrected>(found: Found, hers: Corrected
   const bare = [...seen].flatMap(([field, correctedFrom]) =>
     quoted.has(field) ? [] : { field, origin: 'inferred' as const, confidence: 'low' as const, correctedFrom },
   );
-  return { ...found, payload, fieldProvenance: [...fields, ...bare] };
+  return { ...found, title: hers.title, payload, fieldProvenance: [...fields, ...bare] };
 }
 
 /**
@@ -66,8 +81,9 @@ export function holdCorrections(documentId: string): (runId?: string) => void {
         .map((one) => [identityKey(one), one]),
     );
     for (const hers of withdrawn) {
-      const again = found.get(identityKey(hers));
-      found.delete(identityKey(hers));
+      const identity = identitiesOf(hers).find((one) => found.has(one)) ?? '';
+      const again = found.get(identity);
+      found.delete(identity);
       if (again) deleteCandidates([again.id]);
       const { qualityGrade, relevanceGrade } = hers;
       insertCandidate(again ? { ...underHers(again, hers), qualityGrade, relevanceGrade } : hers, hers.id);

@@ -5,7 +5,7 @@ import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionR
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { deleteCandidates, insertCandidate, listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
 import { getRunsForDocument } from '../../../db/queries/ingestion/ingestionRuns';
-import { isCorrected, underHers } from './corrections';
+import { identitiesOf, isCorrected, underHers } from './corrections';
 import { identityKey, mergeItems } from './itemMerge';
 
 /** What waits of this text from the same AI and on the same terms: as its reading brought it, or as she has changed it. */
@@ -29,22 +29,19 @@ function listWaiting(documentId: string, { id, provider, disposition }: Ingestio
 const chunksOf = (sourceChunkId: string | null, fields: IngestionCandidate['fieldProvenance'] = []): string[] =>
   [sourceChunkId, ...fields.map((entry) => entry.sourceChunkId)].flatMap((id) => id ?? []);
 
-const asItem = ({ sourceChunkId, fieldProvenance: fields, ...found }: IngestionCandidate) => ({
-  ...found,
-  fields,
-  chunkId: sourceChunkId ?? '',
+const asItem = (one: IngestionCandidate) => ({
+  ...one,
+  fields: one.fieldProvenance,
+  chunkId: one.sourceChunkId ?? '',
 });
 type WaitingItem = ReturnType<typeof asItem>;
 
 /** The one that she has changed, with what else is found of the same subject. Her values and grades stand. */
 function foldInto(changed: readonly WaitingItem[], found: WaitingItem): WaitingItem | undefined {
-  const hers = changed.find((one) => identityKey(one) === identityKey(found));
+  const hers = changed.find((one) => identitiesOf(one).includes(identityKey(found)));
   if (!hers) return undefined;
-  const { fieldProvenance: fields, ...corrected } = underHers(
-    { ...found, fieldProvenance: found.fields },
-    { ...hers, fieldProvenance: hers.fields },
-  );
-  const [both, another] = mergeItems([hers, { ...corrected, fields }]).merged;
+  const corrected = underHers({ ...found, fieldProvenance: found.fields }, hers);
+  const [both, another] = mergeItems([hers, { ...corrected, fields: corrected.fieldProvenance }]).merged;
   const { qualityGrade, relevanceGrade } = hers;
   return both && !another ? { ...both, qualityGrade, relevanceGrade } : undefined;
 }

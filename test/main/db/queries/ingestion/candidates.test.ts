@@ -49,7 +49,9 @@ test('an edit changes what it names of one candidate, and never the status', () 
   const mara = propose('Mara', { payload: { age: '40' }, fieldProvenance });
   propose('Ivo');
   updateCandidate(mara, { title: 'Mara Venn', ...{ status: 'approved' } });
-  expect(getCandidate(mara)).toMatchObject({ payload: { age: '40' }, fieldProvenance, status: 'pending', runId: null });
+  const noted = [...fieldProvenance, { field: 'title', correctedFrom: 'Mara' }];
+  const kept = { payload: { age: '40' }, status: 'pending', runId: null };
+  expect(getCandidate(mara)).toMatchObject({ ...kept, fieldProvenance: noted });
   expect(titles()).toEqual(['Ivo', 'Mara Venn']);
 });
 
