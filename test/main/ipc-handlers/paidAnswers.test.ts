@@ -317,6 +317,17 @@ test('whoever she has renamed or graded waits once, as she left them, when the t
   }
 });
 
+test('of two that wait under one name, the next draft keeps what she has corrected in the later one', async () => {
+  await read();
+  const [first] = listAllCandidates();
+  if (!first) throw new Error('Nothing was found.');
+  const again = insertCandidate(first);
+  await ask(NOW, 'ingestion:updateCandidate', again, { payload: { ...first.payload, occupation: 'queen' } });
+  await read(fileWith('second.md', madeUpBook().replaceAll('gulls', 'terns')));
+  const waiting = listAllCandidates().filter(({ title, status }) => title === first.title && status === 'pending');
+  expect(waiting.map(({ payload }) => payload.occupation)).toEqual(['queen']);
+});
+
 test('an evening on which the model can not be loaded costs none of those before it', async () => {
   const isLate = ({ user }: Question) => user.includes('worked as a smith');
   answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : readPassage(question)));

@@ -12,7 +12,10 @@ import { identityKey, mergePayloads } from './itemMerge';
 export const isCorrected = ({ fieldProvenance }: Pick<IngestionCandidate, 'fieldProvenance'>): boolean =>
   fieldProvenance.some(({ correctedFrom }) => correctedFrom !== undefined);
 
-type Corrected = Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload' | 'fieldProvenance'>;
+type Corrected = Pick<
+  IngestionCandidate,
+  'candidateType' | 'title' | 'payload' | 'fieldProvenance' | 'qualityGrade' | 'relevanceGrade'
+>;
 
 /** She may have given it another name, or another end: a text still calls it by those with which it was found. */
 export function identitiesOf(hers: Corrected): string[] {
@@ -62,7 +65,8 @@ export function underHers<Found extends Corrected>(found: Found, hers: Corrected
   const bare = [...seen].flatMap(([field, correctedFrom]) =>
     quoted.has(field) ? [] : { field, origin: 'inferred' as const, confidence: 'low' as const, correctedFrom },
   );
-  return { ...found, title: hers.title, payload, fieldProvenance: [...fields, ...bare] };
+  const { title, qualityGrade, relevanceGrade } = hers;
+  return { ...found, title, qualityGrade, relevanceGrade, payload, fieldProvenance: [...fields, ...bare] };
 }
 
 /**
@@ -85,8 +89,7 @@ export function holdCorrections(documentId: string): (runId?: string) => void {
       const again = found.get(identity);
       found.delete(identity);
       if (again) deleteCandidates([again.id]);
-      const { qualityGrade, relevanceGrade } = hers;
-      insertCandidate(again ? { ...underHers(again, hers), qualityGrade, relevanceGrade } : hers, hers.id);
+      insertCandidate(again ? underHers(again, hers) : hers, hers.id);
     }
   };
 }

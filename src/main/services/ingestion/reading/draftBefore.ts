@@ -4,6 +4,7 @@ import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import { inTransaction } from '../../../db/database';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import {
+  deleteCandidates,
   getCandidate,
   insertCandidate,
   listIdsWaitingIn,
@@ -13,6 +14,7 @@ import {
 import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
 import { type ChapterText, findAlike } from '../chapters/pairChapters';
 import { sentencesOf } from '../chapters/sharedSentences';
+import { isCorrected, underHers } from './corrections';
 
 type Passage = ChapterText & { id: string };
 
@@ -78,6 +80,11 @@ function takeOver(id: string, documentId: string, next: ReadonlyMap<string, stri
   );
   if (!isFound && own && isRicher) updateCandidateStatusBulk([own.id], 'pending');
   else if (!isFound) insertCandidate({ ...waiting, ...quoted, documentId });
+  const found = isFound && isCorrected(waiting) && namesakes.find(({ status }) => status === 'pending');
+  if (found) {
+    deleteCandidates([found.id]);
+    insertCandidate(underHers(found, waiting), found.id);
+  }
   updateCandidateStatusBulk([id], 'superseded');
 }
 

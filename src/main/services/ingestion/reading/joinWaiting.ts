@@ -42,8 +42,7 @@ function foldInto(changed: readonly WaitingItem[], found: WaitingItem): WaitingI
   if (!hers) return undefined;
   const corrected = underHers({ ...found, fieldProvenance: found.fields }, hers);
   const [both, another] = mergeItems([hers, { ...corrected, fields: corrected.fieldProvenance }]).merged;
-  const { qualityGrade, relevanceGrade } = hers;
-  return both && !another ? { ...both, qualityGrade, relevanceGrade } : undefined;
+  return another ? undefined : both;
 }
 
 /**
