@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { setDocumentNonCanonical } from '../../../../src/main/db/queries/facts/documents';
-import { listCandidatesByStatus, updateCandidateStatus } from '../../../../src/main/db/queries/ingestion/candidates';
+import {
+  listCandidatesByStatus,
+  updateCandidate,
+  updateCandidateStatus,
+} from '../../../../src/main/db/queries/ingestion/candidates';
 import { openRun } from '../../../../src/main/db/queries/ingestion/ingestionRuns';
 import { BOOK, revealed, seedCandidate, seedDocument } from '../../../../src/main/runs/ingestion/kit';
 import { consolidationWorkload, runConsolidation } from '../../../../src/main/services/ingestion/consolidation';
@@ -89,6 +93,14 @@ test.each([
   expect(new Set(merged?.fieldProvenance.map(({ origin }) => origin))).toEqual(new Set([cited.origin]));
   expect(merged?.fieldProvenance.flatMap(({ quote }) => quote ?? [])).toEqual(cited.quotes);
   expect(merged?.rationale).toContain('disagree: occupation');
+});
+
+test('what she has corrected stands, whatever the model makes of those it merges', async () => {
+  const corrected = pending('Kessa', { occupation: 'clerk' });
+  updateCandidate(corrected, { payload: { occupation: 'queen' } });
+  pending('Kessa Wynn', { occupation: 'archivist' });
+  await consolidate(async () => [answer(0, group('Kessa Wynn', [0, 1], { occupation: 'archivist' }))]);
+  expect(listCandidatesByStatus('pending').map(({ payload }) => payload.occupation)).toEqual(['queen']);
 });
 
 test('what the author rejects while the model is at work stays rejected', async () => {

@@ -42,7 +42,14 @@ export function mergedCandidate(
   const title = group.canonicalTitle.trim() || (members[0]?.title ?? '');
   // The model saw only the beginning of each payload. A member's own name would undo the choice of the title.
   const ownFields = members.map(({ payload }) => ('name' in payload ? { ...payload, name: title } : payload));
-  const { payload } = mergePayloads([usableFields(group.payload, ownFields), ...ownFields]);
+  const corrected = members.map(({ fieldProvenance }, at) =>
+    Object.fromEntries(
+      fieldProvenance.flatMap(({ field, correctedFrom }) =>
+        correctedFrom === undefined ? [] : [[field, ownFields[at]?.[field]]],
+      ),
+    ),
+  );
+  const { payload } = mergePayloads([...corrected, usableFields(group.payload, ownFields), ...ownFields]);
   const rationale = group.rationale || `Consolidated ${members.length} candidates.`;
   const aliases = [
     ...group.aliases,
