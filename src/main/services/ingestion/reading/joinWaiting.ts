@@ -37,8 +37,8 @@ const asItem = (one: IngestionCandidate) => ({
 type WaitingItem = ReturnType<typeof asItem>;
 
 /** The one that she has changed, with what else is found of the same subject. Her values and grades stand. */
-function foldInto(changed: readonly WaitingItem[], found: WaitingItem): WaitingItem | undefined {
-  const hers = changed.find((one) => identitiesOf(one).includes(identityKey(found)));
+function foldInto(changed: ReadonlyMap<string, WaitingItem>, found: WaitingItem): WaitingItem | undefined {
+  const hers = changed.get(identityKey(found));
   if (!hers) return undefined;
   const corrected = underHers({ ...found, fieldProvenance: found.fields }, hers);
   const [both, another] = mergeItems([hers, { ...corrected, fields: corrected.fieldProvenance }]).merged;
@@ -58,7 +58,13 @@ export function joinWaiting(
   const placeOf = ({ chunkId }: WaitingItem): number => places.get(chunkId) ?? 0;
   const { untouched, touched } = listWaiting(documentId, run, models);
   const waiting = untouched.map(asItem).sort((one, other) => placeOf(one) - placeOf(other));
-  const changed = touched.map(asItem);
+  // Of two with one name, the first takes it in.
+  const changed = new Map(
+    touched
+      .map(asItem)
+      .reverse()
+      .flatMap((one) => identitiesOf(one).map((identity) => [identity, one])),
+  );
   const joined = mergeItems(waiting).merged.map((found) => foldInto(changed, found) ?? { ...found, runId: run.id });
   deleteCandidates([...waiting, ...joined].map(({ id }) => id));
   for (const { id, chunkId: sourceChunkId, fields: fieldProvenance, ...found } of joined) {
@@ -67,6 +73,6 @@ export function joinWaiting(
   }
   const shown = new Set(joined.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
   const before = new Set(waiting.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
-  const waits = new Set([...changed, ...joined].map(({ id }) => id)).size;
+  const waits = new Set([...touched, ...joined].map(({ id }) => id)).size;
   return { waits, hidden: [...before].filter((id) => !shown.has(id)) };
 }
