@@ -298,10 +298,11 @@ test('a list that she has changed takes in what is new of it, and nothing that s
       { id, payload: { ...payload, aliases: ['Old Wren', 'Wrennie', 'Captain'] } },
     ]);
   }
+  await ask(NOW, 'ingestion:updateCandidate', id, { payload: { ...payload, aliases: ['Old Wren'] } });
   failing = 'Chapter 1';
   await read(fileWith('second.md', madeUpBook().replaceAll('gulls', 'terns')));
   expect(listAllCandidates().filter(({ status }) => status === 'pending')).toMatchObject([
-    { payload: { ...payload, aliases: ['Old Wren', 'Wrennie', 'Captain'] } },
+    { payload: { ...payload, aliases: ['Old Wren'] } },
   ]);
 });
 

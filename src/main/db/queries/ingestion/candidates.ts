@@ -87,7 +87,7 @@ export function insertCandidate(input: CandidateInput, id: string = randomUUID()
 }
 
 /** What was found where the author says something else, when no quotation is there to hold it. It proves nothing. */
-const bareCorrection = (field: string, correctedFrom: unknown): FieldProvenanceEntry => ({
+export const bareCorrection = (field: string, correctedFrom: unknown): FieldProvenanceEntry => ({
   field,
   origin: 'inferred',
   confidence: 'low',
@@ -105,7 +105,10 @@ function withCorrections(before: IngestionCandidate, patch: CandidatePatch): Fie
     (field) => !isDeepStrictEqual(found[field], payload[field]),
   );
   const entries = fieldProvenance.map((entry) => {
-    const { field, correctedFrom = found[field] ?? null } = entry;
+    const { field, correctedFrom: first = found[field] ?? null } = entry;
+    const last = found[field];
+    // Of a list she may take out today what wasn't in it yet when she first changed it.
+    const correctedFrom = Array.isArray(first) && Array.isArray(last) ? [...new Set([...first, ...last])] : first;
     return changed.includes(field) ? { ...entry, correctedFrom } : entry;
   });
   const beside = BESIDE_PAYLOAD.filter((key) => patch[key] !== undefined && patch[key] !== before[key]);

@@ -2,6 +2,7 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { asText } from '../../../../shared/common/unknownValues';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import {
+  bareCorrection,
   deleteCandidates,
   getCandidate,
   insertCandidate,
@@ -63,7 +64,7 @@ export function underHers<Found extends Corrected>(found: Found, hers: Corrected
   );
   const quoted = new Set(fields.map(({ field }) => field));
   const bare = [...seen].flatMap(([field, correctedFrom]) =>
-    quoted.has(field) ? [] : { field, origin: 'inferred' as const, confidence: 'low' as const, correctedFrom },
+    quoted.has(field) ? [] : bareCorrection(field, correctedFrom),
   );
   const { title, qualityGrade, relevanceGrade } = hers;
   return { ...found, title, qualityGrade, relevanceGrade, payload, fieldProvenance: [...fields, ...bare] };
