@@ -37,9 +37,7 @@ const asItem = (one: IngestionCandidate) => ({
 type WaitingItem = ReturnType<typeof asItem>;
 
 /** The one that she has changed, with what else is found of the same subject. Her values and grades stand. */
-function foldInto(changed: ReadonlyMap<string, WaitingItem>, found: WaitingItem): WaitingItem | undefined {
-  const hers = changed.get(identityKey(found));
-  if (!hers) return undefined;
+function foldInto(hers: WaitingItem, found: WaitingItem): WaitingItem | undefined {
   const corrected = underHers({ ...found, fieldProvenance: found.fields }, hers);
   const [both, another] = mergeItems([hers, { ...corrected, fields: corrected.fieldProvenance }]).merged;
   return another ? undefined : both;
@@ -65,14 +63,21 @@ export function joinWaiting(
       .reverse()
       .flatMap((one) => identitiesOf(one).map((identity) => [identity, one])),
   );
-  const joined = mergeItems(waiting).merged.map((found) => foldInto(changed, found) ?? { ...found, runId: run.id });
-  deleteCandidates([...waiting, ...joined].map(({ id }) => id));
-  for (const { id, chunkId: sourceChunkId, fields: fieldProvenance, ...found } of joined) {
+  const joined = new Map<string, WaitingItem>();
+  for (const found of mergeItems(waiting).merged) {
+    const hers = changed.get(identityKey(found));
+    // Where she has given it the name of another, it takes in what is found under both.
+    const both = hers && foldInto(joined.get(hers.id) ?? hers, found);
+    const one = both ?? { ...found, runId: run.id };
+    joined.set(one.id, one);
+  }
+  deleteCandidates([...waiting.map(({ id }) => id), ...joined.keys()]);
+  for (const { id, chunkId: sourceChunkId, fields: fieldProvenance, ...found } of joined.values()) {
     // Under the same id, or what she is typing about it at this moment would be lost.
     insertCandidate({ ...found, sourceChunkId, fieldProvenance }, id);
   }
-  const shown = new Set(joined.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
+  const shown = new Set([...joined.values()].flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
   const before = new Set(waiting.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
-  const waits = new Set([...touched, ...joined].map(({ id }) => id)).size;
+  const waits = new Set([...touched.map(({ id }) => id), ...joined.keys()]).size;
   return { waits, hidden: [...before].filter((id) => !shown.has(id)) };
 }
