@@ -339,15 +339,17 @@ test('whoever she has given the name of another is one with that one when the re
   expect(listAllCandidates()).toMatchObject([{ id: mara, title: 'Wren' }]);
 });
 
-test('of two that wait under one name, the next draft keeps what she has corrected in the later one', async () => {
+test('of two that wait under one name, the next draft keeps what she has put into either', async () => {
   await read();
   const [first] = listAllCandidates();
   if (!first) throw new Error('Nothing was found.');
-  const again = insertCandidate(first);
-  await ask(NOW, 'ingestion:updateCandidate', again, { payload: { ...first.payload, occupation: 'queen' } });
+  const payload = { ...first.payload, build: 'slight' };
+  const again = insertCandidate({ ...first, payload });
+  await ask(NOW, 'ingestion:updateCandidate', first.id, { payload: { ...payload, build: 'tall' } });
+  await ask(NOW, 'ingestion:updateCandidate', again, { payload: { ...payload, occupation: 'queen' } });
   await read(fileWith('second.md', madeUpBook().replaceAll('gulls', 'terns')));
   const waiting = listAllCandidates().filter(({ title, status }) => title === first.title && status === 'pending');
-  expect(waiting.map(({ payload }) => payload.occupation)).toEqual(['queen']);
+  expect(waiting).toMatchObject([{ payload: { occupation: 'queen', build: 'tall' } }]);
 });
 
 test('an evening on which the model can not be loaded costs none of those before it', async () => {

@@ -1,6 +1,7 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { asText } from '../../../../shared/common/unknownValues';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import {
   bareCorrection,
   deleteCandidates,
@@ -10,8 +11,9 @@ import {
 } from '../../../db/queries/ingestion/candidates';
 import { identityKey, mergePayloads } from './itemMerge';
 
+const isNoted = ({ correctedFrom }: FieldProvenanceEntry): boolean => correctedFrom !== undefined;
 export const isCorrected = ({ fieldProvenance }: Pick<IngestionCandidate, 'fieldProvenance'>): boolean =>
-  fieldProvenance.some(({ correctedFrom }) => correctedFrom !== undefined);
+  fieldProvenance.some(isNoted);
 
 type Corrected = Pick<
   IngestionCandidate,
@@ -21,9 +23,7 @@ type Corrected = Pick<
 /** She may have given it another name, or another end: a text still calls it by those with which it was found. */
 export function identitiesOf(hers: Corrected): string[] {
   const before = Object.fromEntries(
-    hers.fieldProvenance.flatMap(({ field, correctedFrom }) =>
-      correctedFrom === undefined ? [] : [[field, correctedFrom]],
-    ),
+    hers.fieldProvenance.filter(isNoted).map(({ field, correctedFrom }) => [field, correctedFrom]),
   );
   const title = asText(before.title) || hers.title;
   return [{ ...hers, title, payload: { ...hers.payload, ...before } }, hers].map(identityKey);
@@ -39,12 +39,9 @@ const without = (list: readonly unknown[], others: readonly unknown[]): unknown[
  * never found before is new: what she took out stays out.
  */
 export function underHers<Found extends Corrected>(found: Found, hers: Corrected): Found {
-  const corrections = groupBy(
-    hers.fieldProvenance.filter(({ correctedFrom }) => correctedFrom !== undefined),
-    ({ field }) => field,
-  );
-  // Before every change was noted, only those of quoted values were.
-  const noted = new Set(hers.fieldProvenance.map(({ field }) => field));
+  const corrections = groupBy(hers.fieldProvenance.filter(isNoted), ({ field }) => field);
+  // Before every change was noted, only those of quoted values were. What is found may have corrections of its own.
+  const noted = new Set([...hers.fieldProvenance, ...found.fieldProvenance.filter(isNoted)].map(({ field }) => field));
   const unquoted = Object.fromEntries(Object.entries(hers.payload).filter(([field]) => !noted.has(field)));
   const { payload } = mergePayloads([unquoted, found.payload]);
   const seen = new Map<string, unknown>();
