@@ -273,7 +273,9 @@ async function replaceReading(
     for (const answer of answers.filter(({ id }) => !stored.chunksShown.has(id))) {
       bank({ ...answer, items: [] }, options);
     }
-    const isPart = answers.length > 0 && answers.length < plan.worthy;
+    // Answers that are only fetched belong to the run that had asked, unless the rest of the text has been read.
+    const isPart =
+      answers.length > 0 && answers.length < plan.worthy && (plan.reused > 0 || Boolean(options.extractor));
     const run = isPart && !options.keepPriorReadings && getRun(options.runId ?? '');
     return run ? { ...stored, merged: joinParts(documentId, run, options) } : stored;
   });
