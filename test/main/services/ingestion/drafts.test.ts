@@ -336,7 +336,7 @@ async function readCount(name: string, lastNumber = 'III', lastChapter = 'Mill')
     if (!quote) return [];
     return [
       item('character', name, { name, occupation: 'keeper' }, [revealed('occupation', quote)]),
-      item('character', 'Ivo', { name: 'Ivo', build: 'tall as any Venn' }, [revealed('build', quote)]),
+      item('character', 'Ivo', { name: 'Ivo', build: 'tall like a Venn' }, [revealed('build', quote)]),
       item('scene', 'The count', { participants: [firstName], synopsis: `${firstName} counts.` }, [
         revealed('synopsis', quote),
       ]),

@@ -161,6 +161,7 @@ async function promoteOne(
     return;
   }
 
+  // What only notes that she has changed a value is no proof of it.
   const fieldProvenance = before.fieldProvenance.filter(
     ({ correctedFrom, quote, reasoning }) => correctedFrom === undefined || quote || reasoning,
   );

@@ -45,8 +45,9 @@ function foldInto(hers: WaitingItem, found: WaitingItem): WaitingItem | undefine
 
 /**
  * Each part of a text brings its own people, and whoever is in ten of them would wait ten times. So the run that reads a
- * further part merges them as any reading does, in the order of the text, and all of it waits as one reading. What she has
- * changed stays hers, and takes in the rest. Answers how much waits then, and the chunks that no candidate shows any longer.
+ * further part merges them in the order of the text, like the findings of one reading, and all of it waits together. What
+ * she has changed stays hers, and takes in the rest. Answers how much waits then, and the chunks that no candidate shows
+ * any longer.
  */
 export function joinWaiting(
   run: IngestionRun,

@@ -52,8 +52,9 @@ export async function planTriage<Chunk extends TriagedChunk>(
   // From its first answer until the text has been read whole, its labels count, whatever the book has been called since.
   const goesOn =
     chunks.some(isAnswered) && chunks.some((chunk) => isWorthReading(chunk.triageWorth) && readUnder(chunk) === null);
+  const bookNow = bookKey(book);
   await forEachInSlices(chunks, (chunk) => {
-    const countsUnder = goesOn ? chunk.triagedBookKey : bookKey(book);
+    const countsUnder = goesOn ? chunk.triagedBookKey : bookNow;
     const { reuse, reason } = canReuseTriageLabel(chunk, { bookKey: countsUnder, force });
     if (reason === 'reused-legacy-book-key') plan.reusedLegacy += 1;
     if (reason === 'book-changed') plan.bookChanged += 1;
