@@ -239,6 +239,8 @@ test('what she has corrected on the first evening stands, and takes in what the 
   standIn.reset();
   expect(await read(file)).toMatchObject({ extraction: { candidatesCreated: 1 } });
   expect(listAllCandidates().map(({ payload }) => payload.occupation)).toEqual(['queen']);
+  // The Dashboard counts what waits of the last reading.
+  expect(listAllCandidates()).toMatchObject([{ runId: (await ask(NOW, 'ingestion:listRuns'))[0]?.id }]);
   expect(quotes()).toHaveLength(4);
   standIn.reset();
   await read(file);

@@ -57,28 +57,23 @@ export function joinWaiting(
   const placeOf = ({ chunkId }: WaitingItem): number => places.get(chunkId) ?? 0;
   const { untouched, touched } = listWaiting(documentId, run, models);
   const waiting = untouched.map(asItem).sort((one, other) => placeOf(one) - placeOf(other));
+  const joined = new Map<string, WaitingItem>(touched.map((one) => [one.id, { ...asItem(one), runId: run.id }]));
   // Of two with one name, the first takes it in.
   const changed = new Map(
-    touched
-      .map(asItem)
-      .reverse()
-      .flatMap((one) => identitiesOf(one).map((identity) => [identity, one])),
+    [...joined.values()].reverse().flatMap((one) => identitiesOf(one).map((identity) => [identity, one.id])),
   );
-  const joined = new Map<string, WaitingItem>();
   for (const found of mergeItems(waiting).merged) {
-    const hers = changed.get(identityKey(found));
     // Where she has given it the name of another, it takes in what is found under both.
-    const both = hers && foldInto(joined.get(hers.id) ?? hers, found);
-    const one = both ?? { ...found, runId: run.id };
+    const hers = joined.get(changed.get(identityKey(found)) ?? '');
+    const one = (hers && foldInto(hers, found)) ?? { ...found, runId: run.id };
     joined.set(one.id, one);
   }
-  deleteCandidates([...waiting.map(({ id }) => id), ...joined.keys()]);
+  deleteCandidates([...untouched, ...touched].map(({ id }) => id));
   for (const { id, chunkId: sourceChunkId, fields: fieldProvenance, ...found } of joined.values()) {
     // Under the same id, or what she is typing about it at this moment would be lost.
     insertCandidate({ ...found, sourceChunkId, fieldProvenance }, id);
   }
   const shown = new Set([...joined.values()].flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
   const before = new Set(waiting.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
-  const waits = new Set([...touched.map(({ id }) => id), ...joined.keys()]).size;
-  return { waits, hidden: [...before].filter((id) => !shown.has(id)) };
+  return { waits: joined.size, hidden: [...before].filter((id) => !shown.has(id)) };
 }
