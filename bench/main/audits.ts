@@ -8,7 +8,7 @@ import {
   assembleSpatialAuditInSlices,
   auditAllMaps,
 } from '../../src/main/services/audits/movementAudits';
-import { assembleTemporalAudit } from '../../src/main/services/audits/temporalAudit';
+import { assembleTemporalAuditInSlices } from '../../src/main/services/audits/temporalAudit';
 import { assembleTraversalAuditInSlices } from '../../src/main/services/audits/traversalAudit';
 import { assembleFrameMovementInSlices } from '../../src/main/services/map/movement/frameMovement';
 import { connect } from '../../src/main/services/map/places/traversalGraph';
@@ -53,7 +53,7 @@ export const measure = (): Promise<void> =>
     inTransaction(addLocalMaps);
     inTransaction(addPassages);
     await showAudit('the graph', getGraphAudit);
-    await showAudit('the timeline', () => assembleTemporalAudit());
+    await showAudit('the timeline', assembleTemporalAuditInSlices);
     await showAudit('the passages', assembleTraversalAuditInSlices);
     await showAudit('movement on a local map', () => assembleFrameMovementInSlices('map-1'));
     await showMaps();

@@ -1,7 +1,7 @@
 import { getGraphAudit } from '../services/audits/graphAudit';
 import { assembleFrameContinuityAuditInSlices, assembleSpatialAuditInSlices } from '../services/audits/movementAudits';
 import { openChoreographyDemo } from '../services/audits/seedChoreographyDemo';
-import { assembleTemporalAudit } from '../services/audits/temporalAudit';
+import { assembleTemporalAuditInSlices } from '../services/audits/temporalAudit';
 import { assembleTraversalAuditInSlices } from '../services/audits/traversalAudit';
 import { assembleAttentionList, assembleFrameMovementInSlices } from '../services/map/movement/frameMovement';
 import { getHandlerContext, handle, pushSeriesSwitched } from './frame';
@@ -12,7 +12,7 @@ export function registerAuditChannels(): void {
   handle('frame:audit', (frameId) => assembleFrameContinuityAuditInSlices(frameId));
   handle('frame:assembleMovement', (frameId) => assembleFrameMovementInSlices(frameId));
   handle('frame:placesNeedingAttention', (frameId) => assembleAttentionList(frameId));
-  handle('timeline:audit', () => assembleTemporalAudit());
+  handle('timeline:audit', () => assembleTemporalAuditInSlices());
   handle('graphview:getAudit', () => getGraphAudit());
 
   handle('dev:seedChoreographyDemo', async () => {

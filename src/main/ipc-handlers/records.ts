@@ -18,7 +18,7 @@ import { listSecretProfiles } from '../db/queries/records/secretProfiles';
 import { getSeriesBible } from '../db/queries/records/seriesBible';
 import { listStoryArcs, withPointsInOrder } from '../db/queries/records/storyArcs';
 import * as vocabularies from '../db/queries/records/vocabularies';
-import { listEventsWithChapter, readParticipantsAhead } from '../db/queries/timeline/storyEvents';
+import { listEventsWithChapter } from '../db/queries/timeline/storyEvents';
 import type { GraphClient } from '../services/graph/GraphClient';
 import { deletedWrite, savedWrite } from '../services/history/savedWrites';
 import { assembleKinshipQuery } from '../services/knowledge/kinshipQuery';
@@ -39,7 +39,7 @@ import * as roleRefGraph from '../services/records/roleRefGraph';
 import * as secretGraph from '../services/records/secretGraph';
 import { updateSeriesBibleRows } from '../services/records/seriesBibleGraph';
 import { requireFilledGraph } from '../services/series/GraphRebuilder';
-import { readInSlices } from '../services/tasks/readInSlices';
+import { readEventsInSlices } from '../services/timeline/readEventsInSlices';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
 const graph = (): GraphClient => getHandlerContext().graphClient;
@@ -150,13 +150,7 @@ function registerStory(): void {
   handleSeriesWrite('writing:deleteStoryArc', (name) =>
     deletedWrite('story_arc', name, () => arcGraph.deleteStoryArcRows(graph(), name)),
   );
-  handle('writing:getEvents', () =>
-    readInSlices(function* () {
-      readParticipantsAhead();
-      yield;
-      return listEventsWithChapter();
-    }),
-  );
+  handle('writing:getEvents', () => readEventsInSlices(listEventsWithChapter));
 }
 
 function registerTexts(): void {

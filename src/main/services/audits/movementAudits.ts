@@ -11,6 +11,7 @@ import { readPlane } from '../map/movement/frameMovement';
 import { type Book, movementSnapshot, readBook, storyMovementIn } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
 import { readInSlices } from '../tasks/readInSlices';
+import { readEventsInSlices } from '../timeline/readEventsInSlices';
 import { loadVariantAxes } from './variantAxes';
 
 /**
@@ -58,13 +59,18 @@ function* ofAllMaps(planes: readonly FramePlane[], book: Book, axes: VariantAxes
 }
 
 export const assembleSpatialAudit = (): SpatialAuditResult => finishAtOnce(ofGlobe());
-export const assembleSpatialAuditInSlices = async (): Promise<SpatialAuditResult> =>
-  finishInSlices(auditGlobe(await auditSnapshot()));
+export async function assembleSpatialAuditInSlices(): Promise<SpatialAuditResult> {
+  const { snapshot } = await readEventsInSlices(() => ({ snapshot: auditSnapshot() }));
+  return finishInSlices(auditGlobe(await snapshot));
+}
 
 export const assembleFrameContinuityAudit = (frameId: string): FrameAuditResult => finishAtOnce(ofFrame(frameId));
 export async function assembleFrameContinuityAuditInSlices(frameId: string): Promise<FrameAuditResult> {
-  const plane = readPlane(frameId, movementSnapshot().book);
-  return finishInSlices(auditFrame(await auditSnapshot(), plane));
+  const { plane, snapshot } = await readEventsInSlices(() => ({
+    plane: readPlane(frameId, movementSnapshot().book),
+    snapshot: auditSnapshot(),
+  }));
+  return finishInSlices(auditFrame(await snapshot, plane));
 }
 
 /** Measuring the local maps takes a turn for each. */

@@ -4,16 +4,21 @@ import type { TraversalAuditResult } from '../../../shared/types/audits/audit';
 import { listTraversalEdges } from '../../db/queries/map/traversalEdges';
 import { presencesIn, readBook } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
+import { readEventsInSlices } from '../timeline/readEventsInSlices';
 import { loadVariantAxes } from './variantAxes';
 
-function* ofPassages(
-  book = readBook(),
-  passages = listTraversalEdges('location'),
-  axes = loadVariantAxes(),
-): Steps<TraversalAuditResult> {
+/** All at one moment: the series may change while the rest is worked out. */
+const readPassages = () => ({
+  book: readBook(),
+  passages: listTraversalEdges('location'),
+  axes: loadVariantAxes(),
+});
+
+function* ofPassages({ book, passages, axes }: ReturnType<typeof readPassages>): Steps<TraversalAuditResult> {
   const { presences } = yield* presencesIn(book);
   return yield* auditPassages(presences, passages, axes);
 }
 
-export const assembleTraversalAudit = (): TraversalAuditResult => finishAtOnce(ofPassages());
-export const assembleTraversalAuditInSlices = (): Promise<TraversalAuditResult> => finishInSlices(ofPassages());
+export const assembleTraversalAudit = (): TraversalAuditResult => finishAtOnce(ofPassages(readPassages()));
+export const assembleTraversalAuditInSlices = async (): Promise<TraversalAuditResult> =>
+  finishInSlices(ofPassages(await readEventsInSlices(readPassages)));

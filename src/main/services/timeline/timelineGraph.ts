@@ -13,10 +13,10 @@ import { keptUntilWritten } from '../../db/keptUntilWritten';
 import { namesIn } from '../../db/queries/history/recordSnapshot';
 import { countAssertedContainment } from '../../db/queries/map/containmentEdges';
 import { listPlaceNames } from '../../db/queries/map/mapPlaces';
-import { listEvents, readParticipantsAhead } from '../../db/queries/timeline/storyEvents';
+import { listEvents } from '../../db/queries/timeline/storyEvents';
 import { presencesIn, readBook } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
-import { readInSlices } from '../tasks/readInSlices';
+import { readEventsInSlices } from './readEventsInSlices';
 
 /** The exact names under which something may take part in an event. A place that only the map has is a location too. */
 export const knownEntityNames = (): Record<ParticipantKind, Set<string>> => ({
@@ -89,12 +89,6 @@ export const assembleTimeline = (): AssembledTimeline => finishAtOnce(timelineOf
 
 const keptTimeline = keptUntilWritten(() => finishInSlices(timelineOf(readTimeline())));
 
-function* timelineInSteps() {
-  readParticipantsAhead();
-  yield;
-  return { timeline: keptTimeline() };
-}
-
 /** The same for the page, whose other requests are answered meanwhile. It is kept, so nobody may change it. */
 export const assembleTimelineInSlices = async (): Promise<AssembledTimeline> =>
-  (await readInSlices(timelineInSteps)).timeline;
+  (await readEventsInSlices(() => ({ timeline: keptTimeline() }))).timeline;

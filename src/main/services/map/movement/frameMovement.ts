@@ -5,6 +5,7 @@ import type { AttentionList, FrameMovement } from '../../../../shared/types/map/
 import { isExactGlobeFold } from '../../../db/queries/map/mapFrames';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { finishInSlices } from '../../tasks/inSlices';
+import { readEventsInSlices } from '../../timeline/readEventsInSlices';
 import { liesAcrossDateLine } from '../frames/frameGlobeRegistration';
 import { assembleFrame } from '../frames/frameGraph';
 import { type Book, movementSnapshot, readBook, storyMovementIn } from './movementGraph';
@@ -33,10 +34,12 @@ export function assembleFrameMovement(frameId: string): FrameMovement {
   return finishAtOnce(frameMovementOf(readPlane(frameId, book), finishAtOnce(storyMovementIn(book))));
 }
 
-/** The same for the page, whose other requests are answered meanwhile. All is read before the first wait. */
+/** The same for the page, whose other requests are answered meanwhile. All is read at one moment. */
 export async function assembleFrameMovementInSlices(frameId: string): Promise<FrameMovement> {
-  const { book, story } = movementSnapshot();
-  const plane = readPlane(frameId, book);
+  const { plane, story } = await readEventsInSlices(() => {
+    const snapshot = movementSnapshot();
+    return { plane: readPlane(frameId, snapshot.book), story: snapshot.story };
+  });
   return finishInSlices(frameMovementOf(plane, await story));
 }
 

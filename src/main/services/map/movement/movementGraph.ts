@@ -17,9 +17,9 @@ import { listMemberships, listMergeCanonicals } from '../../../db/queries/map/co
 import { listFrames } from '../../../db/queries/map/mapFrames';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import { listVariantLinks } from '../../../db/queries/records/variants/entityVariants';
-import { listEvents, readParticipantsAhead } from '../../../db/queries/timeline/storyEvents';
+import { listEvents } from '../../../db/queries/timeline/storyEvents';
 import { finishInSlices } from '../../tasks/inSlices';
-import { readInSlices } from '../../tasks/readInSlices';
+import { readEventsInSlices } from '../../timeline/readEventsInSlices';
 import { openVesselLens } from './vesselMovement';
 
 /**
@@ -91,12 +91,6 @@ export const movementSnapshot = keptUntilWritten(() => {
   return { book, story: finishInSlices(storyMovementIn(book)) };
 });
 
-function* snapshotInSteps(): Steps<ReturnType<typeof movementSnapshot>> {
-  readParticipantsAhead();
-  yield;
-  return movementSnapshot();
-}
-
 /** For the page, whose other requests are answered meanwhile. */
 export const assembleMovementInSlices = async (): Promise<AssembledMovement> =>
-  (await (await readInSlices(snapshotInSteps)).story).movement;
+  (await (await readEventsInSlices(movementSnapshot)).story).movement;
