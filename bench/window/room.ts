@@ -46,7 +46,7 @@ export const measure = (): Promise<void> =>
         within(50, 'the lists after a first letter'),
         'keydown',
         typeLetter,
-        has('ul[aria-label=Characters] li + li'),
+        `${has('ul[aria-label=Characters] li + li')}?.checkVisibility()`,
       );
       await search.fill('');
       await page.waitForTimeout(500);

@@ -126,11 +126,13 @@ const Sections = memo(function Sections({
         const { rows, matched, total } = filter.lists[kind];
         const isOpen = openSections.includes(LIST_SECTION_VALUE[kind]);
         const topRem = endRem + HEADING_REM;
-        endRem = topRem + (isOpen ? listRem(rows.length) : 0);
+        // As if all were open: those that a search would bring into sight are made ready for it.
+        endRem = topRem + listRem(rows.length);
         return (
           <section key={kind} aria-label={LIST_LABEL[kind]} className="py-1">
             <Fold
               flush
+              madeReady
               title={LIST_LABEL[kind]}
               count={isSearching ? `${matched} of ${total}` : total}
               heldBy={[isOpen, (open) => isSearching || setOpen(kind, open)]}

@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from 'react';
 import { Tooltip } from '../status/Tooltip';
+import { MadeReady } from './MadeReady';
 
 /** A heading that opens. Its body is made, and reads what it needs, when it is first opened; then it stays. */
 export function Fold({
@@ -9,6 +10,7 @@ export function Fold({
   defaultOpen = false,
   onOpen,
   heldBy,
+  madeReady = false,
   disabled,
   actions,
   flush = false,
@@ -23,6 +25,8 @@ export function Fold({
   onOpen?(): void;
   /** For one that something else opens too, as a search does. Its body then ends when it closes. */
   heldBy?: [open: boolean, setOpen: (open: boolean) => void];
+  /** With `heldBy`: its body is made before it is opened. */
+  madeReady?: boolean;
   /** It can't be opened or closed by hand at present. */
   disabled?: boolean;
   /** They stand beside the heading. */
@@ -64,7 +68,7 @@ export function Fold({
         {actions}
       </div>
       <div id={id} hidden={!open} className={`space-y-3 pt-2 ${flush ? '' : 'pl-5'}`}>
-        {(heldBy ? open : state !== 'unopened') && children}
+        {madeReady ? <MadeReady open={open}>{children}</MadeReady> : (heldBy ? open : state !== 'unopened') && children}
       </div>
     </div>
   );
