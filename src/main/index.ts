@@ -78,7 +78,7 @@ async function start(): Promise<void> {
   // Filling it takes seconds in a long series, and only what asks the graph itself has to wait for that.
   // The browser asks for each file of the page, and the page for what it shows first. Both would wait behind the graph.
   const firstView = new Promise<void>((loaded) => window.onLoaded(loaded)).then(() =>
-    Promise.race([pageRests(FIRST_VIEW_MS), wait(LATEST_FILL_MS)]),
+    pageRests(FIRST_VIEW_MS, LATEST_FILL_MS),
   );
   deferRebuilds(graphClient, firstView);
   const filled = fillGraph(graphClient);

@@ -140,9 +140,10 @@ export function onHandlerFailure(listener: FailureListener): void {
 
 let askedAt = 0;
 
-/** Fulfilled once the page has asked for nothing during so many milliseconds. */
-export async function pageRests(restMs: number): Promise<void> {
-  for (let left = restMs; left > 0; left = askedAt + restMs - performance.now()) await wait(left);
+/** Fulfilled once the page has asked for nothing during so many milliseconds, or when the second time is over. */
+export async function pageRests(restMs: number, longestMs: number): Promise<void> {
+  const latest = performance.now() + longestMs;
+  for (let left = restMs; left > 0; left = Math.min(askedAt + restMs, latest) - performance.now()) await wait(left);
 }
 
 /** Answers one request of the page, on the series that the page was showing when it asked. */

@@ -16,14 +16,17 @@ import { promoteAliasInApp } from '../services/identity/promoteAlias';
 import { renameCharacterSaved, renameSaved } from '../services/identity/rename';
 import { settleWaiting, undoIdentityRun } from '../services/ingestion/reading/settleWaiting';
 import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
-import { getHandlerContext, handle, handleSeriesWrite } from './frame';
+import { getHandlerContext, handle, handleSeriesWrite, pageRests } from './frame';
+
+/** The page asks for its lists together with such a write, and shows them long before the graph has followed. */
+const listsAreRead = (): Promise<void> => pageRests(60, 500);
 
 /** The graph still holds the old names, and a later write would find no node: so the page hears of the act after it. */
 export async function withRebuild<Result extends { graphRebuildRequired: boolean }>(
   act: Promise<Result>,
 ): Promise<Result> {
   const result = await act;
-  if (result.graphRebuildRequired) await rebuildGraphReplacingAll(getHandlerContext().graphClient);
+  if (result.graphRebuildRequired) await rebuildGraphReplacingAll(getHandlerContext().graphClient, listsAreRead());
   return result;
 }
 
@@ -31,7 +34,7 @@ async function answerOf<Result extends { graphRebuildRequired: boolean }>(act: P
   const result = await act;
   if (!result.graphRebuildRequired) return { ...result, graphRebuilt: false };
   // Both to their end, since the connection of this write closes with its answer.
-  for (const end of await Promise.allSettled([withRebuild(act), settleWaiting()])) {
+  for (const end of await Promise.allSettled([withRebuild(act), listsAreRead().then(settleWaiting)])) {
     if (end.status === 'rejected') throw end.reason;
   }
   return { ...result, graphRebuilt: true };

@@ -40,8 +40,14 @@ export function onRebuildEnded(listener: () => void): void {
   rebuildListener = listener;
 }
 
-async function renew(graph: GraphClient, rebuild: Rebuild, earlier?: Rebuild): Promise<GraphRebuildCounts> {
+async function renew(
+  graph: GraphClient,
+  rebuild: Rebuild,
+  earlier?: Rebuild,
+  notBefore?: Promise<void>,
+): Promise<GraphRebuildCounts> {
   await earlier?.ended?.catch(() => undefined);
+  await notBefore;
   const path = openDatabasePath();
   const unlessOvertaken: BatchWriter = (write) => {
     if (rebuild.isOvertaken) throw new Error('A newer rebuild of the graph has begun.');
@@ -65,16 +71,19 @@ async function renew(graph: GraphClient, rebuild: Rebuild, earlier?: Rebuild): P
 
 /**
  * Makes the graph hold what the open series holds and nothing else. A rebuild gives way to a newer one, and whoever
- * waited for it waits for that one.
+ * waited for it waits for that one. Who asks the graph waits for it also before the moment at which it begins.
  */
-export async function rebuildGraphReplacingAll(graph: GraphClient): Promise<GraphRebuildCounts> {
+export async function rebuildGraphReplacingAll(
+  graph: GraphClient,
+  notBefore?: Promise<void>,
+): Promise<GraphRebuildCounts> {
   // A run that stayed with a series which is no longer open has changed nothing that the graph shows.
   if (!graphMirrorsThisSeries()) return blankCounts();
   const earlier = latest.get(graph);
   if (earlier) earlier.isOvertaken = true;
   const rebuild: Rebuild = { isOvertaken: false };
   latest.set(graph, rebuild);
-  rebuild.ended = renew(graph, rebuild, earlier);
+  rebuild.ended = renew(graph, rebuild, earlier, notBefore);
   rebuild.counts = rebuild.ended.then(
     (counts) => (rebuild.isOvertaken ? lastCounts(graph) : counts),
     (failure) => (rebuild.isOvertaken ? lastCounts(graph) : Promise.reject(failure)),

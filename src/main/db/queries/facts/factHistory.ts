@@ -147,7 +147,7 @@ export const factIdsOf = (raw: RawDatabase, kind: string, ref: string): string[]
 
 /** Ties and skills name their characters inside a joined reference: `from|to|TYPE` and `character|skill`. */
 export const REF_NAMES_CHARACTER = `subject_kind IN ('relationship', 'skill')
-  AND (substr(subject_ref, 1, length(@name) + 1) = @name || '|' OR instr(subject_ref, '|' || @name || '|') > 0)`;
+  AND instr('|' || subject_ref, '|' || @name || '|') > 0`;
 
 /** The facts of any kind filed under one of the names, and those of the ties and skills that name it. */
 export function factIdsNaming(raw: RawDatabase, names: readonly string[]): string[] {

@@ -49,11 +49,12 @@ export function useIdentityQueue() {
 
   async function readLists(): Promise<void> {
     setFailure(null);
-    await taleweft.identity.assembleQueue(newest.current.reach).then((answer) => {
+    const groups = taleweft.identity.assembleQueue(newest.current.reach).then((answer) => {
       newest.current.queue = answer;
       setQueue(answer);
     }, fail);
-    await readDecisions();
+    // They are there, and drawn, while the names are still being compared.
+    await Promise.all([groups, readDecisions()]);
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another reach asks again
