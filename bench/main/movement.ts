@@ -30,18 +30,18 @@ function putEverybodyAboard(): void {
   }
 }
 
-async function showMovement(label: Label): Promise<void> {
+async function showMovement(label: Label, holdsBecause?: string): Promise<void> {
   const placeId = listPlaces()[0]?.id ?? '';
   const afterWrite = () => touchPlace(placeId) && assembleMovementInSlices();
   show(label, await medianMs(5, afterWrite));
-  showHold(await longestHoldMs(afterWrite));
+  showHold(await longestHoldMs(afterWrite), holdsBecause);
   show('… while nothing is written', await medianMs(5, assembleMovementInSlices));
   const model = await assembleMovementInSlices();
   const stops = model.movements.reduce((sum, { waypoints }) => sum + waypoints.length, 0);
   show(`… its ${stops} stops as text`, await medianMs(3, () => JSON.stringify(model)));
   const timeline = () => touchPlace(placeId) && assembleTimelineInSlices();
   show('… the timeline with its tracks', await medianMs(3, timeline));
-  showHold(await longestHoldMs(timeline));
+  showHold(await longestHoldMs(timeline), holdsBecause);
 }
 
 /** Who is where in a long series, and what its scenes suggest for vessels and carriers. */
@@ -52,5 +52,8 @@ export const measure = (): Promise<void> =>
     show('vessel proposals', await medianMs(3, assembleVesselProposals));
     show('carrier proposals', await medianMs(3, assembleCarrierProposals));
     inTransaction(putEverybodyAboard);
-    await showMovement(`with ${PASSENGERS} always aboard`);
+    await showMovement(
+      `with ${PASSENGERS} always aboard`,
+      'the engine clears up its memory now and then, while hundreds of thousands of stops fill it',
+    );
   });
