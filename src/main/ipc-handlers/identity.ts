@@ -18,8 +18,11 @@ import { settleWaiting, undoIdentityRun } from '../services/ingestion/reading/se
 import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
 import { getHandlerContext, handle, handleSeriesWrite, pageRests } from './frame';
 
-/** The page asks for its lists together with such a write, and shows them long before the graph has followed. */
-const listsAreRead = (): Promise<void> => pageRests(60, 500);
+const LISTS_ARE_READ_MS = 60;
+const LATEST_FOLLOW_MS = 500;
+
+/** The page asks for its lists together with such a write, and would wait for them behind all that follows it. */
+const listsAreRead = (): Promise<void> => pageRests(LISTS_ARE_READ_MS, LATEST_FOLLOW_MS);
 
 /** The graph still holds the old names, and a later write would find no node: so the page hears of the act after it. */
 export async function withRebuild<Result extends { graphRebuildRequired: boolean }>(
