@@ -160,7 +160,7 @@ test.each([
 test('a character has the name that the reader knows, and nobody else does', () => {
   const nodes = [node('Character:Crane'), node('Location:Crane')];
   const positions = new Map(nodes.map(({ id }) => [id, { x: 0, y: 0 }]));
-  const knownNames = Object.fromEntries(nodes.map(({ label }) => [label, 'Hollis']));
+  const knownNames = new Map(nodes.map(({ label }) => [label, 'Hollis']));
   const marks = { highlight: null, pickedId: null, readings: new Map(), knownNames };
   const scene = buildScene(buildElements({ nodes, edges: [] }, new Set()), positions, marks);
   expect(scene.nodes.map(({ label }) => label)).toEqual(['Hollis', nodes[1]?.label]);

@@ -52,13 +52,13 @@ export interface SceneMarks {
   pickedId: string | null;
   readings: ReadonlyMap<string, WeightReading>;
   /** What the reader calls characters whose name comes later, by that name. */
-  knownNames?: Readonly<Record<string, string>>;
+  knownNames?: ReadonlyMap<string, string> | undefined;
 }
 
 const prominence = ({ highlighted, faded, picked }: SceneNode): number => Number(highlighted || picked) - Number(faded);
 
 export function buildScene(elements: GraphElements, positions: Positions, marks: SceneMarks): GraphScene {
-  const { highlight, pickedId, readings, knownNames = {} } = marks;
+  const { highlight, pickedId, readings, knownNames } = marks;
   const marked = (id: string): Marked => ({
     highlighted: highlight?.highlighted.has(id) ?? false,
     faded: highlight !== null && !highlight.lit.has(id),
@@ -71,7 +71,7 @@ export function buildScene(elements: GraphElements, positions: Positions, marks:
     const factor = weightSizeFactor(readings.get(node.id)?.score ?? null);
     const sizePx = picked ? NODE_PICK_PX : nodeBasePx(node.type) * factor;
     const maxPx = NODE_MAX_SCREEN_PX * (isRanked && !picked ? factor / WEIGHT_SIZE_MAX_FACTOR : 1);
-    const label = (node.type === 'Character' && knownNames[node.label]) || node.label;
+    const label = (node.type === 'Character' && knownNames?.get(node.label)) || node.label;
     if (at) nodes.set(node.id, { node, label, at, sizePx, maxPx, picked, ...marked(node.id) });
   }
 

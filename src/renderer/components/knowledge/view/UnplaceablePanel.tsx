@@ -9,18 +9,18 @@ import { Note } from '../../shared/status/Note';
 /** What a cut-off hides because it has no place in the told order, and why. */
 export function UnplaceablePanel({
   view,
-  knownNames = {},
+  knownNames,
   onClose,
 }: {
   view: GraphAsOfView;
   /** What the reader calls characters whose name comes later. */
-  knownNames?: Readonly<Record<string, string>> | undefined;
+  knownNames?: ReadonlyMap<string, string> | undefined;
   onClose(): void;
 }) {
   const rows = useMemo(() => {
     function nameOf(nodeId: string): string {
       const { type, key } = splitNodeId(nodeId);
-      return (type === 'Character' && knownNames[key]) || key;
+      return (type === 'Character' && knownNames?.get(key)) || key;
     }
     const ties = view.edges.unplaceable.map((edge) => ({
       ...edge,

@@ -28,7 +28,7 @@ export function useGraphCutoff(graph: object) {
         taleweft.disclosure.knownNames(cutoff.position, offering.bookId, arrangementId),
       ]);
       const reader = { cutoff: cutoff.position, bookId: offering.bookId, arrangementId };
-      return { chapterId: cutoff.chapterId, view, knownNames, reader };
+      return { chapterId: cutoff.chapterId, view, knownNames: new Map(Object.entries(knownNames)), reader };
     },
     [offering],
     [wanted, graph],

@@ -58,7 +58,7 @@ export function useGraphView(data: GraphData, source: GraphSource) {
   /** In words. As of a chapter that doesn't know it yet, the name says so. */
   const nameOf = useCallback(
     ({ type, label, name }: GraphViewNode): string => {
-      const knownName = type === 'Character' && knownNames?.[label];
+      const knownName = type === 'Character' && knownNames?.get(label);
       return knownName ? `${knownName} (later: ${name})` : name;
     },
     [knownNames],

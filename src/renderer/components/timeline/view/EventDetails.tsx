@@ -56,14 +56,14 @@ export function EventDetails({
 
 export function EventParticipants({
   event: { participants },
-  knownNames = {},
+  knownNames,
 }: {
   event: StoryEvent;
   /** As of a chapter, what the reader calls characters whose name comes later. */
-  knownNames?: Readonly<Record<string, string>> | undefined;
+  knownNames?: ReadonlyMap<string, string> | undefined;
 }) {
   const untilThen = ({ entityKind, entityRef }: EventParticipant) =>
-    entityKind === 'character' ? knownNames[entityRef] : undefined;
+    entityKind === 'character' ? knownNames?.get(entityRef) : undefined;
   return (
     <Stack>
       <Caption>{`Present (${participants.length})`}</Caption>

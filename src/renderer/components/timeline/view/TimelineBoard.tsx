@@ -79,7 +79,7 @@ export function TimelineBoard({
     const ordered = orderLanes(data.tracks, laneOrder);
     if (!knownNames) return ordered;
     return ordered.map((track) =>
-      track.entityKind === 'character' ? { ...track, knownName: knownNames[track.entityRef] } : track,
+      track.entityKind === 'character' ? { ...track, knownName: knownNames.get(track.entityRef) } : track,
     );
   }, [data.tracks, laneOrder, knownNames]);
   const unplaceable = asOfView?.unordered ?? [];

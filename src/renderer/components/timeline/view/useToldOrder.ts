@@ -36,7 +36,11 @@ export function useToldOrder(events: readonly StoryEvent[], revealsStored: numbe
         taleweft.disclosure.timelineAsOf(cutoff.position, bookId, request.arrangementId),
         wantedCutoff && taleweft.disclosure.knownNames(cutoff.position, bookId, request.arrangementId),
       ]);
-      return { view, knownNames, chapterId: wantedCutoff?.chapterId ?? null };
+      return {
+        view,
+        knownNames: knownNames && new Map(Object.entries(knownNames)),
+        chapterId: wantedCutoff?.chapterId ?? null,
+      };
     },
     [offering],
     [wanted, events, revealsStored],
