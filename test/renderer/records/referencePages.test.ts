@@ -63,7 +63,7 @@ test('a term keeps its draft when the save fails or another is opened, and sends
   expect(await faultsOf(page, 'the lexicon')).toEqual([]);
 });
 
-test('a new gender gets a column of kinship words, which outlive it; a refused one stays in its box', async () => {
+test('a new gender gets a column of kinship words, which outlive it; a refused one stays until she discards it', async () => {
   const { page, press, see } = await openAt('/vocabularies', () => undefined);
   const box = page.getByLabel('New gender');
   async function add(label: string): Promise<void> {
@@ -72,6 +72,8 @@ test('a new gender gets a column of kinship words, which outlive it; a refused o
   }
   await add('—');
   await see('A gender needs at least one letter or digit.');
+  await page.getByRole('button', { name: 'Lexicon' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Keep typing' }).click();
   expect(await box.inputValue()).toBe('—');
 
   const word = page.getByLabel('Spouse, Tidal');

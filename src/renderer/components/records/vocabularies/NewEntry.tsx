@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { PronounForms } from '../../../../shared/types/records/vocabulary';
+import { useUnsavedTyping } from '../../../hooks/useUnsavedTyping';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
 import { Toolbar } from '../../shared/layout/Toolbar';
@@ -8,6 +9,7 @@ import { Toolbar } from '../../shared/layout/Toolbar';
 export function NewEntry({ placeholder, onAdd }: { placeholder: string; onAdd(label: string): Promise<boolean> }) {
   const [label, setLabel] = useState('');
   const isBlank = label.trim() === '';
+  useUnsavedTyping(!isBlank, { discard: () => setLabel('') });
   async function add(): Promise<void> {
     // The next entry may have been begun meanwhile.
     if (!isBlank && (await onAdd(label))) setLabel((typed) => (typed === label ? '' : typed));
@@ -45,6 +47,7 @@ export function NewPronounSet({ onAdd }: { onAdd(label: string, forms: PronounFo
   const [set, setSet] = useState(BLANK_SET);
   const { label, ...forms } = set;
   const isBlank = label.trim() === '';
+  useUnsavedTyping(Object.values(set).join('').trim() !== '', { discard: () => setSet(BLANK_SET) });
   async function add(): Promise<void> {
     if (!isBlank && (await onAdd(label, forms))) setSet((typed) => (typed === set ? BLANK_SET : typed));
   }
