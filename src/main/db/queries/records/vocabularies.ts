@@ -36,8 +36,10 @@ function vocabulary<Entry extends Word>(table: SQLiteTable, tokenName: string, c
     add(label: string, more: Partial<Entry> = {}): VocabularyAddResult<Entry> {
       const made = vocabToken(label);
       if (made === '') throw new Error(`A ${called} needs at least one letter or digit.`);
-      const taken = get(made);
-      if (taken) return { row: taken, collided: taken.label.trim().toLowerCase() !== label.trim().toLowerCase() };
+      const readsAlike = (entry: Entry) => entry.label.trim().toLowerCase() === label.trim().toLowerCase();
+      // A built-in "Ally" is ALLY_OF: nobody could tell a second one from it.
+      const taken = get(made) ?? (entries().all() as Entry[]).find(readsAlike);
+      if (taken) return { row: taken, collided: !readsAlike(taken) };
       getDatabase()
         .insert(table)
         .values({ ...more, [tokenName]: made, label: label.trim(), builtin: false })

@@ -19,6 +19,7 @@ test('a word that is there already comes back, and says whether it reads differe
   });
   expect(words.addRelationshipType('bond-mate')).toEqual({ row, collided: false });
   expect(words.addRelationshipType('Bond mate')).toEqual({ row, collided: true });
+  expect(words.addRelationshipType('ally')).toMatchObject({ row: { type: 'ALLY_OF' }, collided: false });
   words.updateRelationshipTypeSemantics('BOND_MATE', { symmetric: true, implies: 'KNOWS', label: ' Mate ' });
   expect(words.getRelationshipType('BOND_MATE')).toMatchObject({ symmetric: true, implies: 'KNOWS', label: 'Mate' });
   expect(words.listRelationshipTypes().at(-1)?.type).toBe('BOND_MATE');
