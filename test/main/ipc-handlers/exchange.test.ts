@@ -2,10 +2,12 @@ import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } fr
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
+import { upsertWritingConversation } from '../../../src/main/db/queries/writing/writingConversations';
 import { getRegistry } from '../../../src/main/db/registry';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { BOOK_HASH, BOOK_ROWS, writeIndex } from '../../../src/main/runs/exchange/shelvesSmoke/shelfFixture';
 import { assembleReadablePreview } from '../../../src/main/services/exchange/readable/readablePreview';
+import { transcriptEnvelope } from '../../../src/shared/writing/transcript';
 import { ask, openHandlerContext } from './handlerContext';
 
 test('a collection goes from the save dialog over a shelf to a new series, and the open one stays open', async () => {
@@ -95,6 +97,22 @@ test('a readable file is refused for a record that would arrive garbled, nameles
   const own =
     '{"name":"Ren\uFFFDe","aliases":"[ \\"The Inn\\" ]","mood":["low"],"sub_locations":[{"name":""}],"in_canon":"1"}';
   await expect(importWith('location', own)).resolves.toMatchObject({ queued: 0 });
+});
+
+test('a readable file brings the conversations with the ghostwriter along', async () => {
+  const { folder, close } = await openHandlerContext();
+  onTestFinished(close);
+  const { id } = await ask(0, 'series:create', { name: 'Mine' });
+  const chapter = await ask(1, 'chapter:createNext', { title: 'The Ford' });
+  upsertWritingConversation(
+    chapter.id,
+    transcriptEnvelope([{ role: 'user', id: 'first', text: 'Shall she cross?', at: null }]),
+  );
+  const file = join(folder, 'mine.md');
+  await ask(1, 'series:exportReadable', id, file);
+  const { series } = await ask(1, 'series:importReadable', file);
+  await ask(1, 'series:switch', series.id);
+  expect(await ask(2, 'writing:getHistory', chapter.id)).toMatchObject([{ content: 'Shall she cross?' }]);
 });
 
 test('a bundle brings no rule along that deletes or refuses later work, and leaves out only its broken rows', async () => {
