@@ -398,6 +398,17 @@ test('a chapter that is deleted during a message gets nothing more written for i
   expect([await statusOfMara(), said().at(-1)]).toEqual(['in First', `⚠️ Chapter ${room.chapter.id} not found`]);
 });
 
+test('an answer for which the disk has no room left is shown all the same', async () => {
+  const chapter = 'Fog lay on the ford. '.repeat(10_000);
+  standIn.script.answer = () => {
+    getRawDatabase().pragma('max_page_count = 1'); // no less than it has
+    return { text: 'Here it is.', ...calling(draft('ford.md', { content: chapter })) };
+  };
+  await send();
+  expect(said()).toEqual(['Here it is.', expect.stringMatching(/copy what you need of it now. The disk is full/)]);
+  expect(pushed('writing:toolCall')).toMatchObject([{ status: 'failed', input: { content: chapter } }]);
+});
+
 test('a conversation that can not be read is set aside, never overwritten', async () => {
   const newer = '{"format":"writers-room-chat/2","entries":[1]}';
   const raw = getRawDatabase();

@@ -73,9 +73,20 @@ export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number
   function say({ text, toolCalls }: ChatTurn, modelId: string | null): void {
     const [id, at] = [newId(), now()];
     transcript.push({ role: 'assistant', id, text, toolCalls, model: modelId, at });
-    store?.(transcript);
     const message = { id, role: 'assistant' as const, content: text, timestamp: at, sceneId: chapterId };
-    emit.message(modelId ? { ...message, modelId } : message);
+    const show = () => emit.message(modelId ? { ...message, modelId } : message);
+    try {
+      store?.(transcript);
+    } catch (cause) {
+      // The disk may have filled up meanwhile. The answer is paid for, and a draft may stand in its calls.
+      show();
+      const error = failureMessage(cause);
+      for (const call of toolCalls) {
+        emit.toolCall({ id: call.id, name: call.name, input: call.args, status: 'failed', error });
+      }
+      throw new Error(`This answer could not be stored, so copy what you need of it now. ${error}`, { cause });
+    }
+    show();
   }
 
   async function carryOut({ toolCalls: calls, cutOff }: ChatTurn): Promise<void> {
