@@ -2,6 +2,7 @@ import { rmSync, utimesSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { secretStoreOf } from '../../../desktop';
+import { getRawDatabase } from '../../../src/main/db/database';
 import { setSealedKey } from '../../../src/main/db/queries/ai/credentials';
 import { insertCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
 import { openRun, setRunCounts } from '../../../src/main/db/queries/ingestion/ingestionRuns';
@@ -225,6 +226,14 @@ test('a key that is refused while she waits keeps the reading waiting, which the
   standIn.script.fault = () => undefined;
   await expect.poll(() => listTasks()).toMatchObject([{ state: 'done', outcome: { count: PEOPLE } }]);
   expect(standIn.questions).toHaveLength(asked);
+});
+
+test('a batch whose name can not be stored is cancelled, since nobody could fetch what it costs', async () => {
+  setIngestProvider('anthropic');
+  getRawDatabase().exec(`CREATE TRIGGER full BEFORE UPDATE ON sent_batches
+    BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+  await expect(read()).rejects.toThrow();
+  expect(standIn.batches).toMatchObject([{ cancelled: true }]);
 });
 
 test('a story that is deleted while it is read takes the reading and its batch along', async () => {

@@ -204,8 +204,11 @@ async function submit<Request, Row>(
       return;
     }
     unsent.shift();
-    open.push({ id, asks, kept });
+    const batch: Batch = { id, asks, kept: null };
+    open.push(batch);
+    // Where its name can't be stored, as on a full disk, nobody could fetch its answers later: then it is cancelled.
     kept?.named(id);
+    batch.kept = kept;
     if (!narration) continue;
     const { submitted, subject, noun } = narration;
     progress?.onProgress?.(submitted, `${subject} ${id} created (${counted(asks.length, noun)})`, id);
