@@ -1,6 +1,9 @@
 import type { Database } from 'better-sqlite3';
 
-/** A scene whose chapter has the text of a later draft stands in the passage that its quotation moved to. */
+/**
+ * A scene whose chapter has the text of a later draft stands in the passage that its quotation moved to: in that chapter, or
+ * wherever the draft has the words by which the scene was found.
+ */
 function moveScenesToLaterDrafts(raw: Database): void {
   raw.exec(`
     UPDATE scene_profiles SET document_id = moved.document_id, char_start = moved.char_start, char_end = moved.char_end
@@ -11,9 +14,12 @@ function moveScenesToLaterDrafts(raw: Database): void {
       JOIN bible_facts AS fact ON fact.subject_kind = 'scene' AND fact.subject_ref = scene.name
       JOIN bible_fact_evidence AS quote ON quote.fact_id = fact.id AND quote.locator = 'exact'
         AND quote.document_id = chapter.document_id
-        AND quote.char_start >= chapter.char_start AND quote.char_start < chapter.char_end
+      LEFT JOIN ingestion_chunks AS earlier ON earlier.document_id = scene.document_id
+        AND earlier.char_start = scene.char_start
       JOIN ingestion_chunks AS passage ON passage.document_id = quote.document_id
         AND passage.char_start <= quote.char_start AND passage.char_end > quote.char_start
+      WHERE (quote.char_start >= chapter.char_start AND quote.char_start < chapter.char_end)
+        OR instr(earlier.text, quote.quote) > 0
       GROUP BY scene.name
     ) AS moved
     WHERE moved.name = scene_profiles.name`);

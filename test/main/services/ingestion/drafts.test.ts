@@ -590,6 +590,30 @@ test('what is quoted from a chapter, or told in it, is found in the new draft', 
   expect(link?.position.offset).toBe(getSection(tower)?.charEnd);
 });
 
+test('a scene follows its words where a draft makes two chapters of one', async () => {
+  const second = novel('Storm', 'Tower', 'Gate', 'Mill');
+  const first = second.replace('III. Gate\n\n', '').replace('IV. Mill', 'III. Mill');
+  const extractor = scriptedExtractor(({ text }) =>
+    ['Tower', 'Gate'].flatMap((place) => {
+      const quote = `Behind the ${place} they counted lantern 20`;
+      const name = `The count at the ${place}`;
+      const scene = item('scene', name, { name, synopsis: 'They count.' }, [revealed('synopsis', quote)]);
+      return text.includes(quote) ? [scene] : [];
+    }),
+  );
+  const book = { title: 'Salt', logline: '' };
+  await runIngestionFunnel({ text: first, book }, { classifier: worthyClassifier(), extractor });
+  updateCandidateStatusBulk(
+    listCandidatesByStatus('pending').map(({ id }) => id),
+    'approved',
+  );
+  await runPromotion(graph);
+  const toldIn = () => listSceneProfilesWithPlacement().map(({ chapterId }) => getSection(chapterId ?? '')?.title);
+  expect(toldIn()).toEqual(['Tower', 'Tower']);
+  await read(second);
+  expect(toldIn().sort()).toEqual(['Gate', 'Tower']);
+});
+
 test('a quotation whose words a draft had changed is found again when a later one has them back', async () => {
   const first = novel('Storm', 'Tower', 'Mill');
   await read(first);
