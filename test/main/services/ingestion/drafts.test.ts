@@ -480,6 +480,39 @@ test('whom she has merged, and what she has corrected, is neither asked again no
   ]);
 });
 
+test.each(['approved', 'rejected'] as const)(
+  'what she has %s under a name of her own is no question in the next draft',
+  async (ruling) => {
+    const book = { title: 'Salt', logline: '' };
+    const extractor = scriptedExtractor(({ text }) => {
+      const mara = (field: string, quote: string) =>
+        text.includes(quote)
+          ? [item('character', 'Mara', { name: 'Mara', [field]: quote }, [revealed(field, quote)])]
+          : [];
+      return [
+        ...mara('role', 'Behind the Storm they counted lantern 20'),
+        ...mara('build', 'counted lantern 7 3 times'),
+      ];
+    });
+    const readDraft = (text: string) =>
+      runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
+    const waiting = () => listCandidatesByStatus('pending');
+    await readDraft(novel('Storm', 'Tower'));
+    const [{ id = '', payload = {} } = {}] = waiting();
+    updateCandidate(id, { title: 'Mara Venn', payload: { ...payload, name: 'Mara Venn' } });
+    updateCandidateStatusBulk([id], ruling);
+    await runPromotion(graph);
+    for (const tower of ['Tower 2', 'Tower']) {
+      await readDraft(novel('Storm', tower, 'Mill'));
+      expect(waiting()).toEqual([]);
+      await runPromotion(graph);
+    }
+    await readDraft(novel('Storm', 'Tower 3'));
+    expect(waiting()).toMatchObject([{ title: 'Mara Venn', payload: { name: 'Mara Venn' } }]);
+    expect(listCharacterProfiles().map(({ name }) => name)).toEqual(ruling === 'approved' ? ['Mara Venn'] : []);
+  },
+);
+
 test('the next draft is read with the names of the scenes that are known, and is not paid for again because of them', async () => {
   const [first, second] = [novel('Storm', 'Tower'), novel('Storm 2', 'Tower')];
   await read(first);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
-import { and, count, desc, eq, inArray, isNull, not, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, isNull, like, not, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { decodeList } from '../../../../shared/common/storedValues';
@@ -283,6 +283,8 @@ export const listDocumentsWaiting = (): string[] =>
     .all()
     .flatMap(({ id }) => id ?? []);
 
+const RULINGS: readonly CandidateStatus[] = ['approved', 'rejected', 'likely-unrelated'];
+
 const decidedOfTitle = perConnection((series: SeriesDatabase) =>
   series
     .select()
@@ -291,7 +293,7 @@ const decidedOfTitle = perConnection((series: SeriesDatabase) =>
       and(
         eq(candidates.candidateType, sql.placeholder('candidateType')),
         inArray(candidates.title, idsGiven),
-        inArray(candidates.status, ['approved', 'rejected', 'likely-unrelated']),
+        inArray(candidates.status, RULINGS),
       ),
     )
     .orderBy(desc(candidates.updatedAt), desc(sql`rowid`))
@@ -303,6 +305,16 @@ export function listDecided(candidateType: CandidateType, title: string): Ingest
   const ids = JSON.stringify([title, ...listTitleSpellings(title)]);
   return decidedOfTitle(getDatabase()).all({ candidateType, ids }).map(toCandidate);
 }
+
+/** What she has ruled on under a title of her own, the last ruling last. */
+export const listRetitled = (): IngestionCandidate[] =>
+  getDatabase()
+    .select()
+    .from(candidates)
+    .where(and(inArray(candidates.status, RULINGS), like(candidates.fieldProvenance, '%"field":"title"%')))
+    .orderBy(candidates.updatedAt, sql`rowid`)
+    .all()
+    .map(toCandidate);
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));

@@ -1,14 +1,17 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { asText } from '../../../../shared/common/unknownValues';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
-import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import {
   bareCorrection,
   deleteCandidates,
   getCandidate,
   insertCandidate,
   listCandidatesByDocument,
+  listDecided,
+  listRetitled,
 } from '../../../db/queries/ingestion/candidates';
+import { findOtherDrafts } from '../chapters/revisions';
 import { identityKey, mergePayloads } from './itemMerge';
 
 const isNoted = ({ correctedFrom }: FieldProvenanceEntry): boolean => correctedFrom !== undefined;
@@ -65,6 +68,23 @@ export function underHers<Found extends Corrected>(found: Found, hers: Corrected
   );
   const { title, qualityGrade, relevanceGrade } = hers;
   return { ...found, title, qualityGrade, relevanceGrade, payload, fieldProvenance: [...fields, ...bare] };
+}
+
+/**
+ * She may have ruled on something under a name of her own, and the drafts of the book go on calling it otherwise. The answer
+ * hands on what is found there as she has called it, unless she has ruled on that name too.
+ */
+export function* openGivenNames(documentId: string) {
+  const retitled = listRetitled().filter((one) => new Set(identitiesOf(one)).size > 1);
+  const texts = retitled.length > 0 ? [documentId, ...(yield* findOtherDrafts(documentId))] : [];
+  const ofThisBook = retitled.filter((one) => texts.includes(one.documentId ?? ''));
+  const given = new Map(ofThisBook.map((one) => [identitiesOf(one)[0], one]));
+  return <Found extends ExtractedItem>(found: Found): Found => {
+    const hers = given.get(identityKey(found));
+    if (!hers || listDecided(found.candidateType, found.title).length > 0) return found;
+    const { fieldProvenance: fields, ...named } = underHers({ ...found, fieldProvenance: found.fields }, hers);
+    return { ...found, ...named, fields };
+  };
 }
 
 /**
