@@ -397,16 +397,18 @@ test.each([
     );
     await runPromotion(graph);
     await readCount(newName);
-    const asked = waiting();
+    const titles = () => waiting().map(({ title }) => title);
+    const asked = titles();
     const { runId } = renameSubject('character', name, newName);
     await settleWaiting();
+    await readCount(newName, undefined, 'Mill 2');
     expect(waiting()).toEqual([]);
     await undoIdentityRun(runId);
-    expect(waiting().map(({ title }) => title)).toEqual([newName, 'The count']);
+    expect(titles()).toEqual([newName, 'The count']);
     await settleWaiting();
-    expect(waiting()).toEqual(asked);
+    expect(titles()).toEqual(asked);
     updateCandidateStatusBulk(
-      asked.map(({ id }) => id),
+      waiting().map(({ id }) => id),
       'approved',
     );
     await runPromotion(graph);

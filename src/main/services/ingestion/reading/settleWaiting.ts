@@ -25,6 +25,7 @@ import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { storedRowOf } from '../promotion/enrichment';
 import { namesBefore, openDraftNames } from './earlierNames';
 import { openEarlierRulings } from './earlierRulings';
+import { identityKey } from './itemMerge';
 
 function bearsOneOf(names: ChangedNames, { title, payload, fieldProvenance }: IngestionCandidate): boolean {
   const told = JSON.stringify([title, payload, fieldProvenance]);
@@ -89,17 +90,26 @@ function listUnborne(name: string, documentId: string): string[] {
 const listTextsNaming = (kind: MergeSubjectKind, name: string): Set<string> =>
   new Set(listDecided(kind, name).flatMap(({ documentId }) => documentId ?? []));
 
-/** What no fact quotes was settled by the name alone, in the texts that have it. */
+/**
+ * What no fact quotes was settled by the name alone, in the texts that have it. Where several drafts tell the same, the last
+ * one asks.
+ */
 function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
   if (storedRowOf(kind, name)) return;
   const cited = listCitedCandidates();
-  for (const text of listTextsNaming(kind, name)) {
+  const texts = [...listTextsNaming(kind, name)].map((text) => ({ text, before: listEarlierDrafts(text) }));
+  const askedIn = new Set<string>();
+  for (const { text, before } of texts.sort((one, other) => other.before.length - one.before.length)) {
     const sought = branchesOf(listUnborne(name, text));
-    for (const { id, status, rationale, title, payload } of listCandidatesByDocument(text)) {
+    for (const candidate of listCandidatesByDocument(text)) {
+      const { id, status, rationale, title, payload } = candidate;
       if (status !== 'approved' || cited.has(id)) continue;
       const told = [title, ...Object.values(payload).flat().map(asText)].join('\n');
-      if (finishAtOnce(findNames(told, sought)).size > 0)
-        settleCandidate(id, { status: 'pending', promotedAt: null, rationale });
+      if (finishAtOnce(findNames(told, sought)).size === 0) continue;
+      const finding = identityKey(candidate);
+      const isAskedLater = askedIn.has(`${text} ${finding}`);
+      settleCandidate(id, { status: isAskedLater ? 'superseded' : 'pending', promotedAt: null, rationale });
+      for (const draft of before) askedIn.add(`${draft} ${finding}`);
     }
   }
 }
