@@ -6,8 +6,11 @@ export const WRITERS_ROOM_MAX_TURNS = 50;
 /** The tool by which the ghostwriter asks the author something. */
 export const QUESTION_TOOL = 'request_approval';
 
-/** The one option of an approval that declines. */
+/** Declines, where the model offers no option of its own that does. */
 export const REJECT_OPTION = 'Reject';
+
+/** A model writes the options in its own words, and would take an approval by "No" for a yes. */
+export const isRefusal = (option: string): boolean => ['reject', 'no'].includes(option.toLowerCase());
 
 /** Begins the ids of the messages from the time when only Claude could answer. */
 export const LEGACY_ID_PREFIX = 'legacy-';

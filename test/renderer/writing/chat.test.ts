@@ -40,7 +40,14 @@ test('a new chapter shows its chat while the ghostwriter still works, and its qu
   await page.getByLabel('Note').fill('at night');
   await press('Bridge');
   await expect.poll(() => page.getByText('Which way?').count()).toBe(0);
-  expect(answers).toEqual([['q', true, 'Bridge: at night']]);
+  await push('writing:approval', { id: 'r', question: 'Drown her?', context: '', options: ['Yes', 'No'], sceneId });
+  await press('No');
+  await expect
+    .poll(() => answers)
+    .toEqual([
+      ['q', true, 'Bridge: at night'],
+      ['r', false, undefined],
+    ]);
 
   working.arrive();
   await page.getByLabel('Message').fill('  Thanks ');

@@ -4,7 +4,7 @@ import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
 import type { PushArgs } from '../../../../shared/types/ipc';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import type { ApprovalRequest } from '../../../../shared/types/writing/chat';
-import { REJECT_OPTION } from '../../../../shared/writing/conversation';
+import { isRefusal, REJECT_OPTION } from '../../../../shared/writing/conversation';
 import { listDurableRelationshipsFor } from '../../../db/queries/records/characters/characterRelationships';
 import { getDraft, giveDraftToChapter, listDrafts } from '../../../db/queries/records/drafts';
 import { updateChapter } from '../../../db/queries/sections/chapters';
@@ -148,7 +148,8 @@ function handleApprovalRequest({ askAuthor }: ToolContext, input: Input): Promis
     .map((option) => option.trim())
     .filter(Boolean);
   // Whatever the model offers, the author has a way to say no.
-  const options = [...new Set([...(named.length > 0 ? named : ['Approve']), REJECT_OPTION])];
+  const options = [...new Set(named.length > 0 ? named : ['Approve'])];
+  if (!options.some(isRefusal)) options.push(REJECT_OPTION);
   return askAuthor({ question: requiredText(input, 'question'), context: asText(input.context), options });
 }
 

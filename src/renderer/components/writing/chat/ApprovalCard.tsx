@@ -1,5 +1,5 @@
 import type { ApprovalRequest } from '../../../../shared/types/writing/chat';
-import { REJECT_OPTION } from '../../../../shared/writing/conversation';
+import { isRefusal } from '../../../../shared/writing/conversation';
 import { useAction } from '../../../hooks/useAction';
 import { useUnsentText } from '../../../stores/unsentTexts';
 import { Button } from '../../shared/buttons/Button';
@@ -12,7 +12,7 @@ import { Note } from '../../shared/status/Note';
 
 /** The model hears only yes or no and the note. So where it offered several ways to say yes, the note names the one chosen. */
 function noteFor(option: string, options: string[], typed: string): string | undefined {
-  const isAChoice = option !== REJECT_OPTION && options.filter((other) => other !== REJECT_OPTION).length > 1;
+  const isAChoice = !isRefusal(option) && options.filter((other) => !isRefusal(other)).length > 1;
   return [isAChoice ? option : '', typed.trim()].filter(Boolean).join(': ') || undefined;
 }
 
@@ -24,9 +24,7 @@ export function ApprovalCard({
   onRespond(id: string, approved: boolean, note?: string): Promise<void>;
 }) {
   const [note, setNote] = useUnsentText(`note ${id}`);
-  const answering = useAction((option: string) =>
-    onRespond(id, option !== REJECT_OPTION, noteFor(option, options, note)),
-  );
+  const answering = useAction((option: string) => onRespond(id, !isRefusal(option), noteFor(option, options, note)));
   const title = (
     <>
       <span aria-hidden="true" className="mr-2 text-accent">
@@ -45,7 +43,7 @@ export function ApprovalCard({
             <Button
               key={option}
               className="wrap-anywhere"
-              tone={option === REJECT_OPTION ? 'danger' : 'accent'}
+              tone={isRefusal(option) ? 'danger' : 'accent'}
               onClick={() => answering.run(option)}
             >
               {option}
