@@ -154,6 +154,7 @@ test('addresses lead to a place, and a marker shows what is stored', async () =>
 
   await clickGlobe(0, -130);
   await page.getByLabel('New Location name').fill('Skerry');
+  for (const name of ['Lexicon', 'Keep typing']) await page.getByRole('button', { name }).click();
   await press('Create');
   await button('Remove this new Location').waitFor();
 

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { PLACE_KINDS, type PlaceKind } from '../../../shared/types/map/map';
+import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
 import { Button } from '../shared/buttons/Button';
 import { Choice } from '../shared/fields/Choice';
 import { Field } from '../shared/fields/Field';
@@ -36,6 +37,7 @@ export function NewLocationHere({
   const [placeKind, setPlaceKind] = useState<PlaceKind>('unknown');
   const [parent, setParent] = useState('');
   const mayCreate = !busy && name.trim() !== '';
+  useUnsavedTyping((name + parent).trim() !== '', { discard: onCancel });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: an error makes the box taller
   useLayoutEffect(() => {
