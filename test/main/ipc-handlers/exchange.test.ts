@@ -95,7 +95,7 @@ test('a readable file is refused for a record that would arrive garbled, nameles
   expect(await assembleReadablePreview(file)).toMatchObject({ needsUpdate: true });
   // An export writes a list as text where one of its column isn't set as ours are, and prose that reads like JSON unfolded.
   const own =
-    '{"name":"Ren\uFFFDe","aliases":"[ \\"The Inn\\" ]","mood":["low"],"sub_locations":[{"name":""}],"in_canon":"1"}';
+    '{"name":"Ren\uFFFDe","aliases":"[ \\"The Inn\\" ]","mood":["low"],"sub_locations":[{"name":""},"Hall"],"in_canon":"1"}';
   await expect(importWith('location', own)).resolves.toMatchObject({ queued: 0 });
 });
 

@@ -80,7 +80,9 @@ function listIn(value: unknown): unknown[] | null {
 /** A conversation began as a list and is an object now. Its own reader takes both, and sets aside what it can't read. */
 const CONVERSATION = 'messages';
 
-const isRoom = (value: unknown): boolean => isRecord(value) && typeof value.name === 'string';
+/** Rooms that a model has named were once stored as their bare names. */
+const isRoom = (value: unknown): boolean =>
+  typeof value === 'string' || (isRecord(value) && typeof value.name === 'string');
 
 /** Otherwise a chapter would lose its prose, or begin with what stands before it. */
 const isPlace = (value: unknown): boolean => Number.isInteger(Number(value)) && Number(value) >= 0;

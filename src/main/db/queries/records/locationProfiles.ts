@@ -21,11 +21,15 @@ import {
 } from './recordStore';
 
 const subLocationOf = (entry: unknown): SubLocation => {
-  const { name, description } = Object(entry) as Partial<SubLocation>;
+  // A model may list bare names.
+  const { name, description } = (typeof entry === 'string' ? { name: entry } : Object(entry)) as Partial<SubLocation>;
   return { name: LENIENT.text(name), description: LENIENT.text(description) };
 };
 
-const subLocations: Field = { write: coerceList, read: (stored) => decodeList(stored).map(subLocationOf) };
+const subLocations: Field = {
+  write: (given) => coerceList(Array.isArray(given) ? given.map(subLocationOf) : given),
+  read: (stored) => decodeList(stored).map(subLocationOf),
+};
 
 const locationType: Field = {
   write: (given) => LENIENT.text(given) || 'primary',

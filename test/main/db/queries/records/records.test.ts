@@ -154,3 +154,8 @@ test('a draft saved again keeps the time of its first saving', () => {
   drafts.upsertDraft({ filename: 'ch02-v1.md', episodeNumber: 2, version: 2, content: 'Rain, then fog.' });
   expect(drafts.listDrafts()).toMatchObject([{ episodeNumber: 2, version: 2, createdAt: first?.createdAt }]);
 });
+
+test('the rooms that a model has listed by their bare names keep them', () => {
+  locations.upsertLocationProfile({ name: 'Inn', subLocations: ['Hall'] as never });
+  expect(locations.getLocationProfile('Inn')?.subLocations).toEqual([{ name: 'Hall', description: '' }]);
+});
