@@ -115,6 +115,20 @@ test('a readable file brings the conversations with the ghostwriter along', asyn
   expect(await ask(2, 'writing:getHistory', chapter.id)).toMatchObject([{ content: 'Shall she cross?' }]);
 });
 
+test('a readable file keeps scenes at one place of the story in their order', async () => {
+  const { folder, close } = await openHandlerContext();
+  onTestFinished(close);
+  const { id } = await ask(0, 'series:create', { name: 'Mine' });
+  const titles = ['Duel', 'Ball', 'Trial', 'Ambush'];
+  for (const [at, title] of titles.entries()) {
+    await ask(1, 'timeline:createEvent', { id: `scene-${9 - at}`, title, seqIndex: 5 });
+  }
+  const file = join(folder, 'mine.md');
+  await ask(1, 'series:exportReadable', id, file);
+  await ask(1, 'series:switch', (await ask(1, 'series:importReadable', file)).series.id);
+  expect((await ask(2, 'timeline:assemble')).events.map(({ title }) => title)).toEqual(titles);
+});
+
 test('a bundle brings no rule along that deletes or refuses later work, and leaves out only its broken rows', async () => {
   const { folder, close } = await openHandlerContext();
   onTestFinished(close);

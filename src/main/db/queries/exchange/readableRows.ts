@@ -43,7 +43,10 @@ export function thisBuildSchema(): ReadonlyMap<string, TableShape> {
 
 export interface SeriesSnapshot {
   tables: ReadonlyMap<string, TableShape>;
-  /** In the order of the table's key. */
+  /**
+   * In the order of the names, or else as they were made. An import makes them in that order again, and it decides which
+   * of two scenes at one place of the story comes first.
+   */
   rowsOf(table: string): Iterable<ReadableRow>;
 }
 
@@ -54,7 +57,12 @@ export async function withSeriesSnapshot<T>(dbPath: string, job: (series: Series
     database.exec('BEGIN');
     const tables = shapesOf(database);
     const rowsOf = (table: string) => {
-      const order = tables.get(table)?.key.map(identifier).join(', ') || 'rowid';
+      const { key = [] } = tables.get(table) ?? {};
+      const order =
+        key
+          .filter((column) => column !== 'id')
+          .map(identifier)
+          .join(', ') || 'rowid';
       return database.prepare<[], ReadableRow>(`SELECT * FROM ${identifier(table)} ORDER BY ${order}`).iterate();
     };
     return await job({ tables, rowsOf });
