@@ -22,6 +22,8 @@ const ALL_KINDS = optionsOf(SEARCH_ENTITY_LABELS);
 const TYPED_HERE =
   'What you typed in chapters is not searched here, nor are scenes that you made by hand. To find a sentence, open its chapter and press Ctrl+F; for a whole book, export it from Arrangements and search the file.';
 
+const UNPROMOTED = 'A manuscript is searched once something that was found in it has been promoted.';
+
 const UNSEARCHED_FIELDS =
   "A character's age, build, distinctive features, movement, wardrobe, languages, skills and relationships are not searched.";
 
@@ -67,6 +69,7 @@ export function SearchPage() {
           <Note>{UNSEARCHED_FIELDS}</Note>
           <Note>{coverageGapSentence()}</Note>
           <Note>{TYPED_HERE}</Note>
+          <Note>{UNPROMOTED}</Note>
         </Stack>
       )}
       {status === 'searching' && <Note role="status">Searching…</Note>}
@@ -84,6 +87,7 @@ function NoMatches({ query }: { query: string }) {
     <Stack>
       <p role="status" className="wrap-anywhere">{`No matches for «${query}».`}</p>
       <Note tone="plain">{TYPED_HERE}</Note>
+      <Note tone="plain">{UNPROMOTED}</Note>
       <Note>{UNSEARCHED_FIELDS}</Note>
       <Note>{coverageGapSentence()}</Note>
       {uncovered.length > 0 && (
