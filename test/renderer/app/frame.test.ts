@@ -170,6 +170,15 @@ test('a series that could not be made keeps the dialog, what was typed and the r
   expect(await name.inputValue()).toBe('Salt');
 });
 
+test('of two series with one name, the question before a deletion says which it is about', async () => {
+  const shelf = shelfWith('The Salt Road', 'Salt 1', 'Salt 2');
+  for (const one of shelf.series.slice(1)) one.name = 'Salt';
+  const { page } = await openPage(standIn(shelf));
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await page.getByRole('button', { name: 'Delete Salt' }).nth(1).click();
+  await page.getByRole('dialog').getByText('This is the one that is stored in salt-2.').waitFor();
+});
+
 test('a switch begins every page anew and leaves the rail as it was', async () => {
   const shelf = shelfWith('The Salt Road', 'Nine Winters');
   const { page } = await openPage(standIn(shelf));

@@ -9,13 +9,16 @@ import { FormDialog } from '../shared/dialogs/FormDialog';
 import { Field } from '../shared/fields/Field';
 import { Callout } from '../shared/status/Callout';
 import { ResultLine } from '../shared/status/ResultLine';
+import { folderOfNamesake } from './folderOfNamesake';
 
 const exportedSentence = ({ documentCount, bibleFiles, destPath }: SeriesExportSummary): string =>
   `Exported ${counted(documentCount, 'source file')} + ${counted(bibleFiles.length, 'bible file')} to ${destPath}. The bundle beside them can be imported again.`;
 
 /** Deletes a series that isn't open, once its name was typed. A copy can be saved first. */
-export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: SeriesRecord; onClose(): void }) {
-  const { deleteSeries, exportSeries } = useSeriesStore();
+export function DeleteSeriesDialog({ series, onClose }: { series: SeriesRecord; onClose(): void }) {
+  const { id, name } = series;
+  const { deleteSeries, exportSeries, series: all } = useSeriesStore();
+  const folder = folderOfNamesake(series, all);
   const [typed, setTyped] = useState('');
   const [exported, setExported] = useState<SeriesExportSummary | null>(null);
 
@@ -54,6 +57,7 @@ export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: 
         {` This permanently removes the entire corpus for “${name}” — the ingested manuscript and everything extracted from it (characters, facts, relationships, skills) — from disk. The chapters, records and timeline that you made here go with it. `}
         <strong>This cannot be undone.</strong>
       </p>
+      {folder && <p>{`Another series has the same name. This is the one that is stored in ${folder}.`}</p>}
       <p>Export it first if there is any chance you'll want it back. Re-ingesting is expensive.</p>
       <Callout
         tone="muted"

@@ -12,11 +12,11 @@ import { RowText } from '../shared/lists/RowText';
 import { VirtualList } from '../shared/lists/VirtualList';
 import { Failure } from '../shared/status/Failure';
 import { ResultLine } from '../shared/status/ResultLine';
+import { folderOfNamesake } from './folderOfNamesake';
 
-/** Two series of one name are told apart by their folders: each has a button that deletes it. */
-function detailOf({ id, name, description, slug }: SeriesRecord, all: readonly SeriesRecord[]): string {
-  const hasNamesake = all.some((other) => other.id !== id && other.name === name);
-  return [description, hasNamesake && `stored in ${slug}`].filter(Boolean).join(' · ');
+function detailOf(series: SeriesRecord, all: readonly SeriesRecord[]): string {
+  const folder = folderOfNamesake(series, all);
+  return [series.description, folder && `stored in ${folder}`].filter(Boolean).join(' · ');
 }
 
 /** Switches the open series, and leads to making, exporting, importing and deleting one. */
