@@ -10,6 +10,7 @@ import * as registration from '../services/map/frames/frameGlobeRegistration';
 import { assembleFrame } from '../services/map/frames/frameGraph';
 import * as placing from '../services/map/frames/placeOnFrame';
 import { importGazetteerList } from '../services/map/gazetteer/gazetteerImport';
+import { changeFrameKind } from '../services/map/movement/vesselMovement';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 import { inShapes, runMapDoor } from './mapDoor';
 
@@ -45,7 +46,7 @@ function registerLocalMaps(): void {
     return { deleted: deleted.length, released: released.length };
   });
   handle('frame:delete', (frameId) => registration.deleteFrameFromTree(frameId));
-  handle('map:setFrameKind', ({ id, frameKind }) => frames.setFrameKind(id, frameKind));
+  handle('map:setFrameKind', ({ id, frameKind }) => changeFrameKind(id, frameKind));
 
   handle('frame:framelessPlaces', (frameId) => frames.listFramelessPlaces(frameId));
   handle('frame:bibleOnlyLocations', () => placing.listBibleOnlyLocations());

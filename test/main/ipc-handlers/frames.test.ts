@@ -275,3 +275,26 @@ test('a room has the position of its vessel however it came aboard, and canon ro
     { uncertain: false },
   ]);
 });
+
+test.each([
+  { end: 'it is a town again', land: () => ask(NOW, 'map:setFrameKind', { id: 'Raft', frameKind: 'town' }) },
+  {
+    end: 'its only stop is removed',
+    land: () => ask(NOW, 'map:deleteVesselWaypoint', { id: 'call', frameId: 'Raft' }),
+  },
+])('what is aboard lies where the map has it once $end', async ({ land }) => {
+  plantFrame('Realm', 'region');
+  plantOnFrame('Realm', 'Port', [0, 0], [0, 0]);
+  plantOnFrame('Realm', 'Fort', [10, 0], [0, 10]);
+  upsertFrame({ id: 'Raft', name: 'Raft', frameKind: 'town', parentFrameId: 'Realm', anchorTy: 20, anchorScale: 0.5 });
+  plantOnFrame('Raft', 'Hut', [4, 0]);
+  await ask(NOW, 'frame:applyGlobeRegistration', 'Realm');
+  plantJourney('Di', [1, 'Fort']);
+
+  await ask(NOW, 'map:setFrameKind', { id: 'Raft', frameKind: 'vessel' });
+  const call = { id: 'call', frameId: 'Raft', eventId: 'Di@Fort@1', placeId: 'Fort' };
+  await ask(NOW, 'map:setVesselWaypoint', call);
+  expect(standingOf('Hut')).toBe('0,10 registered?');
+  await land();
+  expect(standingOf('Hut')).toBe('20,2 registered?');
+});

@@ -184,3 +184,9 @@ export function setChildFrameAnchorManual(
     return { anchor: toSolvedAnchor({ ...child, anchorScale, anchorRotationDeg }), kind: 'manual', ...fannedOut };
   });
 }
+
+/** A ship that doesn't sail lies where the map around it has it, and so do the places aboard. */
+export function layOnParent(frameId: string): void {
+  const [root, ...path] = parentChainOf(frameId);
+  if (root && path.length > 0 && isLaidOnGlobe(root, isExactGlobeFold(root))) fanOut(frameId);
+}

@@ -3,7 +3,7 @@ import { counted } from '../../../../shared/common/counted';
 import { chainOf } from '../../../../shared/map/frames/frameAnchors';
 import { isOnGlobe } from '../../../../shared/map/movement/presenceLadder';
 import { isAfloat, resolveVesselPosition, vesselCoordFor } from '../../../../shared/map/movement/vesselPositions';
-import type { MapFrame, VesselWaypoint, VesselWaypointInput } from '../../../../shared/types/map/map';
+import type { FrameKind, MapFrame, VesselWaypoint, VesselWaypointInput } from '../../../../shared/types/map/map';
 import type {
   FrameAssignment,
   FrameAssignmentResult,
@@ -28,9 +28,11 @@ import {
   listVesselWaypoints,
   membershipConflict,
   placeIntoFrame,
+  setFrameKind,
   upsertVesselWaypoint,
 } from '../../../db/queries/map/mapFrames';
 import { frameRefsOf, setPlacePosition, setPlaceRegisteredPosition } from '../../../db/queries/map/mapPlaces';
+import { layOnParent } from '../frames/childFrameAnchor';
 
 /** A place aboard a vessel has no position of its own: it is where the voyage puts the vessel. */
 
@@ -171,9 +173,20 @@ export const setVoyageStop = (input: VesselWaypointInput): WaypointResult =>
     return { ...written, waypoints: listVesselWaypoints(input.frameId), applied };
   });
 
+/** The places aboard go where the frame is from now on: to the last stop of a voyage, or back to its spot on a map. */
+export const changeFrameKind = (id: string, frameKind: FrameKind): MapFrame | null =>
+  inTransaction(() => {
+    const hasSailed = Boolean(listAllVesselWaypoints().get(id)?.length);
+    const frame = setFrameKind(id, frameKind);
+    if (frame?.frameKind === 'vessel') applyVesselPositions(id);
+    else if (frame && hasSailed) layOnParent(id);
+    return frame;
+  });
+
 export const removeVoyageStop = (id: string, frameId: string): VoyageAfterChange & { ok: boolean } =>
   inTransaction(() => {
     const ok = deleteVesselWaypoint(id);
+    if (ok && listVesselWaypoints(frameId).length === 0) layOnParent(frameId);
     const applied = ok ? applyVesselPositions(frameId) : null;
     return { ok, waypoints: listVesselWaypoints(frameId), applied };
   });
