@@ -35,7 +35,10 @@ test('an import writes the layers that are ticked and the control points that we
   // The main process remembers what was loaded and unticked, and the page doesn't.
   await go('/settings');
   await button('Preview').waitFor({ state: 'detached' });
+  await page.evaluate(() => taleweft.terrain.createFrame({ name: 'Ark', frameKind: 'vessel' }));
   await go('/terrain-import');
+  const target = page.getByRole('combobox', { name: 'Target frame' }).locator('option:checked');
+  await expect.poll(() => target.allTextContents()).toEqual(['Westmarch (region)']);
   await load('westmarch.svg');
   expect(await page.getByLabel('rivers').isChecked()).toBe(true);
 

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { deletionForecast } from '../../../shared/map/frames/frameWords';
 import type { MapFrame } from '../../../shared/types/map/map';
 import { VesselProposalPanel } from '../../components/map/findings/proposals/VesselProposalPanel';
+import { useFrameMemory } from '../../components/map/useFrameMemory';
 import { Button } from '../../components/shared/buttons/Button';
 import { Menu } from '../../components/shared/buttons/Menu';
 import { ConfirmDialog } from '../../components/shared/dialogs/ConfirmDialog';
@@ -40,7 +41,12 @@ export function LocalMapPage() {
 
   const navigate = useNavigate();
   const basemap = { label: 'New basemap…', onChoose: () => tools.setPickerOpen(true) };
-  const terrain = { label: 'Import terrain', onChoose: () => void navigate('/terrain-import') };
+  const memory = useFrameMemory();
+  function importTerrain(): void {
+    if (frameId !== null) memory.remember(frameId);
+    void navigate('/terrain-import');
+  }
+  const terrain = { label: 'Import terrain', onChoose: importTerrain };
 
   if (!frames) return <Page title={TITLE} failure={open.error} />;
   return (

@@ -1,15 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
 import type { MapFrame } from '../../../shared/types/map/map';
+import { useFrameMemory } from '../../components/map/useFrameMemory';
 import { useAddressKeys } from '../../hooks/useAddressKeys';
-import { useSeriesStore } from '../../stores/seriesStore';
-
-/** By series: the map of a country has the same id in all of them. */
-const memoryKey = (seriesId?: string): string => `taleweft.openFrame.${seriesId}`;
 
 /** The frames of the series, which of them is open, and the page's error line, which each opening empties. */
 export function useOpenFrame() {
-  const memory = memoryKey(useSeriesStore(({ activeSeries }) => activeSeries?.id));
+  const memory = useFrameMemory();
   const { keys, replaceKeys } = useAddressKeys();
   const frameId = keys.get('frame');
   const [frames, setFrames] = useState<MapFrame[] | null>(null);
@@ -24,8 +21,7 @@ export function useOpenFrame() {
   }
 
   const chooseAmong = useEffectEvent((list: MapFrame[]) => {
-    const remembered = localStorage.getItem(memory);
-    const chosen = list.find(({ id }) => id === remembered) ?? list[0];
+    const chosen = memory.lastAmong(list);
     if (frameId === null && chosen) replaceKeys({ ...Object.fromEntries(keys), frame: chosen.id });
   });
   // The list is read anew before it is chosen from: the address also loses its frame at a switch of series.
@@ -44,11 +40,11 @@ export function useOpenFrame() {
     showFailure,
     loadFrames,
     openFrame(id: string): void {
-      localStorage.setItem(memory, id);
+      memory.remember(id);
       replaceKeys({ frame: id });
     },
     closeFrame(): void {
-      localStorage.removeItem(memory);
+      memory.forget();
       replaceKeys({});
     },
   };

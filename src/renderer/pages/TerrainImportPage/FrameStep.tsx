@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { FRAME_KINDS, type FrameKind, type MapFrame } from '../../../shared/types/map/map';
+import { useFrameMemory } from '../../components/map/useFrameMemory';
 import { Button } from '../../components/shared/buttons/Button';
 import { Choice } from '../../components/shared/fields/Choice';
 import { Field } from '../../components/shared/fields/Field';
@@ -35,30 +36,36 @@ export function FrameStep({ frameId, onChoose }: { frameId: string; onChoose(fra
     onEnter: () => name && void create.run(),
   });
 
-  const firstId = frames.data?.[0]?.id;
+  // A redrawn map belongs where the first one is, and not on whichever ship comes first by its name.
+  const memory = useFrameMemory();
+  const likelyId = memory.lastAmong(frames.data ?? [])?.id;
   useEffect(() => {
-    if (frameId === '' && firstId) onChoose(firstId);
-  }, [frameId, firstId, onChoose]);
+    if (frameId === '' && likelyId) onChoose(likelyId);
+  }, [frameId, likelyId, onChoose]);
+  function choose(id: string): void {
+    memory.remember(id);
+    onChoose(id);
+  }
 
   const create = useAction(async () => {
     const [rootLat, rootLon] = [degreesOf(form.lat), degreesOf(form.lon)];
     const frame = await taleweft.terrain.createFrame({ name, frameKind, rootLat, rootLon });
     frames.reload();
-    onChoose(frame?.id ?? frameId);
+    choose(frame?.id ?? frameId);
     setForm(EMPTY_FORM);
   });
 
   return (
     <SectionCard step={1} title="Target frame">
       {frames.data?.length === 0 && <Note>No map frames yet — create a root frame to import into.</Note>}
-      {frames.data && firstId && (
+      {frames.data && likelyId && (
         <Choice
           label="Target frame"
           hideLabel
           // A new frame is chosen a moment before it is listed.
           value={frames.data.some(({ id }) => id === frameId) ? frameId : ''}
           options={frames.data.map((frame) => ({ value: frame.id, label: describeFrame(frame) }))}
-          onChange={onChoose}
+          onChange={choose}
         />
       )}
       <Toolbar field={<Field label="New root frame name" placeholder="e.g. Westmarch" {...typing('name')} />}>
