@@ -294,6 +294,15 @@ test('a town that moves with a new version, or is new in it, does so on the glob
   expect([warnings, place('Ur')]).toMatchObject([[expect.stringContaining('"Ur" has moved')], { lat: 11, lon: 21 }]);
 });
 
+test('a town that is new in a map of degrees is on the globe like the others', async () => {
+  await commit({ 'burgs.csv': `${burgs('Ur')}\nKish,3,4` });
+  for (const { id, frameX, frameY } of listPlacesInFrame(frameId)) setPlacePosition(id, Number(frameY), Number(frameX));
+  await ask(1, 'frame:applyGlobeRegistration', frameId);
+  await commit({ 'burgs.csv': `${burgs('Ur')}\nEridu,5,6` });
+  const eridu = listPlacesInFrame(frameId).find(({ name }) => name === 'Eridu');
+  expect(eridu).toMatchObject({ lat: 6, lon: 5, positionSource: 'registered' });
+});
+
 test('a nested map moves with its town, also where another town takes the old spot', async () => {
   const towns = (...rows: string[]) => ({ 'burgs.csv': ['Burg,Longitude,Latitude', ...rows].join('\n') });
   await commit(towns('Ur,1,1', 'Kish,2,2', 'Harbour,3,3', 'Quay,3,3'));
