@@ -125,14 +125,19 @@ function sharedNameWarnings(ends: readonly MapPlace[]): string[] {
     );
 }
 
-/** `presences` are in story order. */
+/**
+ * `presences` are in story order. A place keeps its name and its passages on the map after a merge: `merged` says for such
+ * a name which location it is by now.
+ */
 export function* auditPassages(
   presences: readonly EventPresence[],
   passages: readonly Passage[],
   axes: VariantAxes,
+  merged: ReadonlyMap<string, string>,
 ): Steps<TraversalAuditResult> {
-  const junctions = junctionsOf(passages);
-  const junctionAt = ({ name }: MapPlace) => junctions.get(norm(name));
+  const nameNow = (name: string): string => merged.get(name) ?? name;
+  const junctions = junctionsOf(passages.map(({ refA, refB }) => ({ refA: nameNow(refA), refB: nameNow(refB) })));
+  const junctionAt = ({ name }: MapPlace) => junctions.get(norm(nameNow(name)));
   const moves = movesOf(presences);
   yield;
   const judged = moves.flatMap((move) => {

@@ -66,6 +66,22 @@ test.each([
   expect(await passagesOf('Yokohama')).toContain('Edo-Yokohama');
 });
 
+test('the passages of a merged place count for the one that stands for it, until the merge is undone', async () => {
+  for (const [at, name] of ['Suez', 'Port Suez', 'Aden'].entries()) {
+    await ask(NOW, 'map:createPlaceAtPoint', { name, lat: at, lon: at });
+  }
+  await connect('Suez', 'Aden');
+  plantScene(1, [who('Ann'), at('Suez')]);
+  plantScene(2, [who('Ann'), at('Aden')]);
+  const reach = async () => (await ask(NOW, 'map:traversalAudit')).reach;
+  const before = await reach();
+  expect(before.legsJudged).toBe(1);
+  await ask(NOW, 'writing:mergeSubject', 'location', 'Suez', 'Port Suez');
+  expect(await reach()).toEqual(before);
+  await undoLastDecision();
+  expect(await reach()).toEqual(before);
+});
+
 test('a promoted vessel keeps its place, and stays the only one for its decks', async () => {
   plantScene(1, [who('Ann'), at('Deck of the steamer Halcyon')]);
   plantScene(2, [who('Ann'), at('Halcyon')]);

@@ -2,7 +2,7 @@ import { auditPassages } from '../../../shared/audits/traversalAudit';
 import { finishAtOnce, type Steps } from '../../../shared/common/steps';
 import type { TraversalAuditResult } from '../../../shared/types/audits/audit';
 import { listTraversalEdges } from '../../db/queries/map/traversalEdges';
-import { presencesIn, readBook } from '../map/movement/movementGraph';
+import { mergedLocations, presencesIn, readBook } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
 import { readEventsInSlices } from '../timeline/readEventsInSlices';
 import { loadVariantAxes } from './variantAxes';
@@ -12,11 +12,12 @@ const readPassages = () => ({
   book: readBook(),
   passages: listTraversalEdges('location'),
   axes: loadVariantAxes(),
+  merged: mergedLocations(),
 });
 
-function* ofPassages({ book, passages, axes }: ReturnType<typeof readPassages>): Steps<TraversalAuditResult> {
+function* ofPassages({ book, passages, axes, merged }: ReturnType<typeof readPassages>): Steps<TraversalAuditResult> {
   const { presences } = yield* presencesIn(book);
-  return yield* auditPassages(presences, passages, axes);
+  return yield* auditPassages(presences, passages, axes, merged);
 }
 
 export const assembleTraversalAudit = (): TraversalAuditResult => finishAtOnce(ofPassages(readPassages()));

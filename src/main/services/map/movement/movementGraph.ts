@@ -22,16 +22,18 @@ import { finishInSlices } from '../../tasks/inSlices';
 import { readEventsInSlices } from '../../timeline/readEventsInSlices';
 import { openVesselLens } from './vesselMovement';
 
+/** Of each location that was merged away, its name by now. A record that has been given the name since is another one. */
+export const mergedLocations = (): ReadonlyMap<string, string> =>
+  new Map(
+    [...survivingNames(listMergeCanonicals('location'))].filter(([name]) => !hasRow(PROFILE_TABLE.location, { name })),
+  );
+
 /**
  * The names under which one location may stand on the map. After a merge it is there by the name that was merged, until
- * the map is derived anew. A record that has been given that name since is another location.
+ * the map is derived anew.
  */
-function locationGroups(): string[][] {
-  const merged = [...survivingNames(listMergeCanonicals('location'))]
-    .filter(([name]) => !hasRow(PROFILE_TABLE.location, { name }))
-    .map(([refA, refB]) => ({ refA, refB }));
-  return closeGroups([...listVariantLinks('location'), ...merged]);
-}
+const locationGroups = (): string[][] =>
+  closeGroups([...listVariantLinks('location'), ...Array.from(mergedLocations(), ([refA, refB]) => ({ refA, refB }))]);
 
 /** Where the scenes themselves put everybody, without what carriers add. */
 export const joinBookPresences = (
