@@ -4,14 +4,28 @@ import { unchangedCheck } from '../../db/keptUntilWritten';
 import type { TransactionJob } from '../../db/transaction';
 import { finishInSlices } from './inSlices';
 
+/** Null when the series was written to or left meanwhile: an answer doesn't count then, and neither does a failure. */
+async function finishUndisturbed<Result>(
+  steps: Steps<Result>,
+  isUnchanged: () => boolean,
+): Promise<{ result: Result } | null> {
+  try {
+    const result = await finishInSlices(steps);
+    return isUnchanged() ? { result } : null;
+  } catch (failure) {
+    if (isUnchanged()) throw failure;
+    return null;
+  }
+}
+
 /**
  * For steps that go on reading the series. The answer shows one moment all the same: when a write or a switch has come
  * between them, they are done again without a break.
  */
 export async function readInSlices<Result>(read: () => Steps<Result>): Promise<Result> {
-  const [dbPath, isUnchanged] = [currentDatabasePath(), unchangedCheck()];
-  const result = await finishInSlices(read());
-  if (isUnchanged()) return result;
+  const dbPath = currentDatabasePath();
+  const undisturbed = await finishUndisturbed(read(), unchangedCheck());
+  if (undisturbed) return undisturbed.result;
   const readAgain = () => finishAtOnce(read());
   return currentDatabasePath() === dbPath ? readAgain() : runInSeriesContext(dbPath, readAgain);
 }
@@ -25,6 +39,7 @@ export async function planThenWrite<Plan, Result>(
   write: (plan: Plan) => ReturnType<TransactionJob<Result>>,
 ): Promise<Result> {
   const isUnchanged = unchangedCheck();
-  const planned = await finishInSlices(plan());
-  return inTransaction<Result>((() => write(isUnchanged() ? planned : finishAtOnce(plan()))) as TransactionJob<Result>);
+  const planned = await finishUndisturbed(plan(), isUnchanged);
+  return inTransaction<Result>((() =>
+    write(planned && isUnchanged() ? planned.result : finishAtOnce(plan()))) as TransactionJob<Result>);
 }

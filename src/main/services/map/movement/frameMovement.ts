@@ -34,16 +34,21 @@ export function assembleFrameMovement(frameId: string): FrameMovement {
   return finishAtOnce(frameMovementOf(readPlane(frameId, book), finishAtOnce(storyMovementIn(book))));
 }
 
-/** The same for the page, whose other requests are answered meanwhile. All is read at one moment. */
-export async function assembleFrameMovementInSlices(frameId: string): Promise<FrameMovement> {
-  const { plane, story } = await readEventsInSlices(() => {
-    const snapshot = movementSnapshot();
-    return { plane: readPlane(frameId, snapshot.book), story: snapshot.story };
-  });
-  return finishInSlices(frameMovementOf(plane, await story));
+/** All is read at once, and worked out by the function that it answers. */
+function readFrameMovement(frameId: string): () => Promise<FrameMovement> {
+  const { book, story } = movementSnapshot();
+  const plane = readPlane(frameId, book);
+  return async () => finishInSlices(frameMovementOf(plane, await story));
 }
 
+/** The same for the page, whose other requests are answered meanwhile. */
+export const assembleFrameMovementInSlices = async (frameId: string): Promise<FrameMovement> =>
+  (await readEventsInSlices(() => readFrameMovement(frameId)))();
+
 export async function assembleAttentionList(frameId: string): Promise<AttentionList> {
-  const events = listEventsWithChapter();
-  return placesNeedingAttention(await assembleFrameMovementInSlices(frameId), events);
+  const { events, movement } = await readEventsInSlices(() => ({
+    events: listEventsWithChapter(),
+    movement: readFrameMovement(frameId),
+  }));
+  return placesNeedingAttention(await movement(), events);
 }
