@@ -383,6 +383,24 @@ test.each([
   expect(fact?.evidence.map(({ quote }) => quote)).toEqual(['Behind the Storm Nora counted lantern 7 1 times']);
 });
 
+test('a name is the only question also where an old draft came back in between', async () => {
+  const waiting = () => listCandidatesByStatus('pending').map(({ title }) => title);
+  await readCount('Mara');
+  updateCandidateStatusBulk(
+    listCandidatesByStatus('pending').map(({ id }) => id),
+    'approved',
+  );
+  await runPromotion(graph);
+  for (const [name, asked] of Object.entries({ Nora: ['Nora'], Mara: [] })) {
+    await readCount(name);
+    expect(waiting()).toEqual(asked);
+  }
+  await readCount('Nora', undefined, 'Mill 2');
+  expect(listCandidatesByStatus('pending')).toMatchObject([
+    { title: 'Nora', rationale: expect.stringContaining('If you rename “Mara” in the bible') },
+  ]);
+});
+
 test.each([
   ['Mara', 'Nora'],
   ['Mara Venn', 'Nora Venn'],

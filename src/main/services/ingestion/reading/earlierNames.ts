@@ -20,7 +20,16 @@ export function* namesBefore(documentId: string | null): Steps<ChangedNames> {
   const oldest = new Map<string, string>();
   for (const [at, draft] of drafts.slice(1).entries()) {
     const changed = yield* compareNames(draft, drafts[at] ?? '');
-    for (const [now, was] of changed) oldest.set(now, oldest.get(was) ?? was);
+    for (const [now, was] of changed) {
+      const first = oldest.get(was) ?? was;
+      if (first !== now) oldest.set(now, first);
+      else {
+        // A draft has the oldest name back. It goes by the one in between, like all others that had led to it.
+        for (const [other, name] of oldest) if (name === now) oldest.set(other, was);
+        oldest.delete(was);
+        oldest.set(now, was);
+      }
+    }
   }
   return oldest;
 }
