@@ -35,7 +35,7 @@ const namingFieldsOf = (kind: HistoryKind) =>
       return named ? [{ site, field: fieldOfColumn(site.column), isList: site.shape === 'json-array', named }] : [];
     });
 
-const listIn = (saved: unknown): unknown[] => (Array.isArray(saved) ? saved : decodeList(saved));
+export const listIn = (saved: unknown): unknown[] => (Array.isArray(saved) ? saved : decodeList(saved));
 
 /** Reads the names of an entry as they are now. Words that are nobody's name stay. */
 export function namesNowReader(entry: RecordSave): (kind: MergeSubjectKind, name: string) => string {

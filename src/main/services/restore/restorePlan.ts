@@ -7,6 +7,7 @@ import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import { listEntityImages } from '../../db/queries/pictures/entityImages';
 import { snapshotWithNamesNow } from '../history/namesNow';
+import { snapshotWithNumbersNow } from '../history/numbersNow';
 import { imageFileExists } from '../pictures/pictureFiles';
 import type { ImageSave } from '../pictures/recordPictures';
 import { DOOR_FIELDS, notRestoredReason, restorableKeys } from './restorableFields';
@@ -60,7 +61,7 @@ export function planFrom(
   now: SavedForm,
   mediaRoot?: string,
 ): RestorePlan {
-  const snapshot = snapshotWithNamesNow(entry);
+  const snapshot = snapshotWithNumbersNow(entry, snapshotWithNamesNow(entry), now);
   const keys = restorableKeys(kind);
   const target = Object.fromEntries(keys.filter((key) => key in snapshot).map((key) => [key, snapshot[key]]));
 

@@ -18,6 +18,8 @@ import { recordExists, savedRowOf } from '../../../../src/main/db/queries/histor
 import { deleteLexiconTerm } from '../../../../src/main/db/queries/records/lexicon';
 import { upsertVariantLink } from '../../../../src/main/db/queries/records/variants/entityVariants';
 import { addRelationshipType, removeRelationshipType } from '../../../../src/main/db/queries/records/vocabularies';
+import { createBook } from '../../../../src/main/db/queries/sections/books';
+import { createAuthoredSection, reorderSections } from '../../../../src/main/db/queries/sections/sections';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
 import type { GraphClient } from '../../../../src/main/services/graph/GraphClient';
 import { notedWrite } from '../../../../src/main/services/history/notedWrites';
@@ -139,6 +141,36 @@ test.each([
   for (const content of ['First.', 'Second.']) await savedWrite(kind, 'Tides', () => write(graph, 'Tides', content));
   await restoreSave(graph, kind, 'Tides', saveIds(kind, 'Tides')[0] ?? '');
   expect(listFactsForSubject(kind, 'Tides')).toMatchObject([{ field: 'content', assertedValue: 'First.' }]);
+});
+
+test('what an earlier save says of a chapter stays with that chapter, wherever it stands by now', async () => {
+  const { id } = createBook({ number: 1, title: 'Salt' });
+  const [ford = '', mill = '', storm = ''] = ['Ford', 'Mill', 'Storm'].map(
+    (title) => createAuthoredSection(id, title).id,
+  );
+  const save = (kind: HistoryKind, chapter: number, text: string) => {
+    const points = { setup: text, escalationPoints: [{ description: 'The alarm', episodeNumber: chapter }] };
+    const data = kind === 'draft' ? { episodeNumber: chapter, content: text } : points;
+    if (recordExists(kind, 'The flood')) return RESTORE_WRITERS[kind](graph, 'The flood', { data, edits: {} });
+    return savedWrite(kind, 'The flood', () => RECREATE_WRITERS[kind]?.(graph, 'The flood', { data, edits: {} }));
+  };
+  for (const kind of ['story_arc', 'draft'] as const) {
+    reorderSections(id, [ford, mill, storm]);
+    const numberNow = (): unknown => {
+      const { chapterNumber, escalationPoints } = stateOf(kind, 'The flood');
+      return chapterNumber ?? JSON.parse(String(escalationPoints))[0].episodeNumber;
+    };
+    await save(kind, 2, 'First.');
+    const [first = ''] = saveIds(kind, 'The flood');
+    reorderSections(id, [ford, storm, mill]);
+    await save(kind, 3, 'Second.');
+    reorderSections(id, [mill, ford, storm]);
+    await restoreSave(graph, kind, 'The flood', first);
+    expect([kind, numberNow()]).toEqual([kind, 1]);
+    await save(kind, 2, 'Elsewhere.');
+    await restoreSave(graph, kind, 'The flood', first);
+    expect([kind, numberNow()]).toEqual([kind, 1]);
+  }
 });
 
 test('a character returns with its skills, ties, pictures, variants and place in canon', async () => {

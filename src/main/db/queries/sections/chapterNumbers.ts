@@ -139,7 +139,7 @@ function carryStates(moves: NumberMoves, chapterCount: number): number[] {
 
 type NumberAfter = (mention: string, chapter: number) => number;
 
-/** An older save, restored, brings its old numbers, so each arc that changes gets one with the new ones. */
+/** Each arc that changes gets a save with the new numbers, by which a restore of an older one finds them. */
 function carryPoints({ name, escalationPoints }: KnowledgeStoryArc, numberAfter: NumberAfter): boolean {
   const carried = escalationPoints.map((point) => ({
     ...point,

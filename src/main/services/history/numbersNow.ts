@@ -1,0 +1,54 @@
+import { asRecord } from '../../../shared/common/unknownValues';
+import type { RecordSave, SavedForm } from '../../../shared/types/facts/history';
+import { listRecordSaves } from '../../db/queries/history/recordSaves';
+import { listIn } from './namesNow';
+
+/** An entry names chapters by the numbers that they had then, and they may have moved since. */
+
+/** A point of an arc is told from the others by what it says. */
+interface Mention {
+  of: unknown;
+  chapter: unknown;
+}
+
+const mentionsIn = ({ escalationPoints, chapterNumber }: SavedForm): Mention[] => [
+  ...listIn(escalationPoints).map((point) => {
+    const { description, episodeNumber } = asRecord(point);
+    return { of: description, chapter: episodeNumber };
+  }),
+  { of: null, chapter: chapterNumber },
+];
+
+const isByChapters = ({ who, changedFields }: RecordSave): boolean =>
+  who === 'tool' && changedFields.every((field) => field === 'escalationPoints' || field === 'chapterNumber');
+
+function movedBetween(before: SavedForm, after: SavedForm): Map<unknown, unknown> {
+  const mentions = mentionsIn(after);
+  return new Map(
+    mentionsIn(before).flatMap(({ of, chapter }, place) => {
+      const there = mentions[place];
+      return there && there.of === of && there.chapter ? [[chapter, there.chapter]] : [];
+    }),
+  );
+}
+
+/** `now` is the record as it stands: a draft follows its chapter without an entry. */
+export function snapshotWithNumbersNow(entry: RecordSave, snapshot: SavedForm, now: SavedForm): SavedForm {
+  if (!('escalationPoints' in snapshot || 'chapterNumber' in snapshot)) return snapshot;
+  const saves = listRecordSaves(entry.subjectKind, entry.subjectRef);
+  const since = saves.slice(saves.findIndex(({ id }) => id === entry.id));
+  const moves = since.flatMap(({ snapshot: before }, at) => {
+    const next = since[at + 1];
+    return next && !isByChapters(next) ? [] : movedBetween(before, next?.snapshot ?? now);
+  });
+  const numberNow = (number: unknown): unknown => moves.reduce((at, moved) => moved.get(at) ?? at, number);
+  return {
+    ...snapshot,
+    ...('chapterNumber' in snapshot && { chapterNumber: numberNow(snapshot.chapterNumber) }),
+    ...('escalationPoints' in snapshot && {
+      escalationPoints: listIn(snapshot.escalationPoints)
+        .map(asRecord)
+        .map((point) => ({ ...point, episodeNumber: numberNow(point.episodeNumber) })),
+    }),
+  };
+}
