@@ -27,6 +27,24 @@ test('one query searches every list, and ticks outlast it', async () => {
   expect(await page.getByRole('region').getByRole('button', { expanded: true }).count()).toBe(0);
 });
 
+test('each search begins at the top of a list that was scrolled', async () => {
+  const { page } = await openAt('/writers-room', {
+    'writing:getRoles': () => Array.from({ length: 300 }, (_, at) => ({ name: `Sailor ${at}`, content: '' })),
+  });
+  await page.getByRole('region', { name: 'Roles' }).getByRole('button', { name: 'Roles 300' }).click();
+  const place = (scrollTo?: number) =>
+    page.getByRole('list', { name: 'Roles' }).evaluate((list, top) => {
+      const box = list.parentElement as HTMLElement;
+      if (top) box.scrollTop = top;
+      return box.scrollTop;
+    }, scrollTo);
+  for (const query of ['s', 'sa', '']) {
+    expect(await place(3000)).toBe(3000);
+    await page.getByRole('searchbox').fill(query);
+    await expect.poll(() => place()).toBe(0);
+  }
+});
+
 test('a link waits for the graph, opens its record each time it is followed, and leaves the address', async () => {
   const link = `${recordRoute('reference', 'Tides: a table')}&keep=1`;
   const { page, push, press, see } = await openAt(link, { 'graph:getState': () => 'disconnected' });

@@ -148,7 +148,7 @@ const Sections = memo(function Sections({
                 )
               }
             >
-              <RecordList kind={kind} rows={rows} actions={actions} topRem={topRem} />
+              <RecordList kind={kind} rows={rows} query={query} actions={actions} topRem={topRem} />
             </Fold>
           </section>
         );

@@ -74,6 +74,7 @@ export const MapOnlySection = memo(function MapOnlySection({ query }: { query: s
         {data?.length === 0 && <Note>Every place on the map has a bible location.</Note>}
         {shown.length > 0 && (
           <VirtualList
+            key={query}
             label="Places only on the map"
             look="plain"
             height="tall"

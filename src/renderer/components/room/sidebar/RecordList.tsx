@@ -1,5 +1,5 @@
 import { Copy, Eye, type LucideIcon, Pencil, Trash2 } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import {
   LIST_LABEL,
   LIST_SEARCH_TEXT,
@@ -32,6 +32,8 @@ export const listRem = (rows: number): number => ROW_REM * Math.min(rows, ROWS_I
 interface ListProps<Kind extends ListKind> {
   kind: Kind;
   rows: readonly ListedRecords[Kind][];
+  /** The search that keeps these rows. */
+  query: string;
   actions: RoomActions;
 }
 
@@ -45,10 +47,10 @@ export function RecordList({ topRem, ...list }: ListProps<ListKind> & { topRem: 
   );
 }
 
-function ListOfKind({ kind, rows, actions }: ListProps<ListKind>) {
-  if (kind === 'character') return <CharacterList kind={kind} rows={rows as CharacterRecord[]} actions={actions} />;
-  if (kind === 'draft') return <DraftList kind={kind} rows={rows as KnowledgeDraft[]} actions={actions} />;
-  return <TickedList<ListKind> kind={kind} rows={rows} actions={actions} />;
+function ListOfKind({ kind, rows, ...others }: ListProps<ListKind>) {
+  if (kind === 'character') return <CharacterList kind={kind} rows={rows as CharacterRecord[]} {...others} />;
+  if (kind === 'draft') return <DraftList kind={kind} rows={rows as KnowledgeDraft[]} {...others} />;
+  return <TickedList<ListKind> kind={kind} rows={rows} {...others} />;
 }
 
 function CharacterList(list: ListProps<'character'>) {
@@ -107,10 +109,24 @@ function DraftList(list: ListProps<'draft'>) {
   );
 }
 
+/**
+ * The `key` of a list in `frame`, for another search to begin at its top. One that hasn't been scrolled stays: its rows
+ * needn't be drawn anew for each letter.
+ */
+function useTopOfSearch(frame: RefObject<HTMLElement | null>, query: string): number {
+  const [starts, setStarts] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another search begins anew
+  useLayoutEffect(() => {
+    if (frame.current?.lastElementChild?.scrollTop) setStarts((count) => count + 1);
+  }, [query]);
+  return starts;
+}
+
 /** `own` is what a list does in another way than the rest. */
 function TickedList<Kind extends ListKind>({
   kind,
   rows,
+  query,
   actions: { openEditor, askToDelete },
   own,
 }: ListProps<Kind> & { own?: Partial<VirtualListProps<ListedRecords[Kind]>> }) {
@@ -121,6 +137,8 @@ function TickedList<Kind extends ListKind>({
     () => new Set(selection.filter((tick) => tick.kind === kind).map(({ ref }) => ref)),
     [selection, kind],
   );
+  const frame = useRef<HTMLDivElement>(null);
+  const topOfSearch = useTopOfSearch(frame, query);
   const ticks = useTicks({ rows, rowKey: refOf, heldBy: [ticked, (refs) => setSelected(kind, refs)] });
   if (rows.length === 0)
     return (
@@ -133,7 +151,7 @@ function TickedList<Kind extends ListKind>({
   const textsOf = (row: ListedRecords[Kind]) => LIST_SEARCH_TEXT[kind](row).map((text) => String(text ?? ''));
   const isAllTicked = ticks.rows.length === rows.length;
   return (
-    <div className="space-y-1 pb-1">
+    <div ref={frame} className="space-y-1 pb-1">
       <div className="flex flex-wrap items-center gap-x-2">
         <Button
           small
@@ -145,6 +163,7 @@ function TickedList<Kind extends ListKind>({
         {ticked.size > 0 && <Note>{`${ticked.size} chosen · shift-click a box to select a range`}</Note>}
       </div>
       <VirtualList
+        key={topOfSearch}
         label={LIST_LABEL[kind]}
         look="plain"
         height={rows.length > MOST_ROWS_UNBOXED ? 'tall' : 'rows'}
