@@ -49,12 +49,15 @@ async function renew(
   await earlier?.ended?.catch(() => undefined);
   await notBefore;
   const path = openDatabasePath();
-  const unlessOvertaken: BatchWriter = (write) => {
+  function unlessOvertaken<T>(work: () => Promise<T>): Promise<T> {
     if (rebuild.isOvertaken) throw new Error('A newer rebuild of the graph has begun.');
-    return write();
-  };
+    return work();
+  }
   try {
-    const counts = await graph.renew((fresh) => fillFromOpenSeries(fresh, unlessOvertaken, { areNew: true }));
+    // It may have been overtaken while it waited, and making a graph takes a while.
+    const counts = await unlessOvertaken(() =>
+      graph.renew((fresh) => fillFromOpenSeries(fresh, unlessOvertaken, { areNew: true })),
+    );
     filledFrom.set(graph, path);
     return counts;
   } catch (failure) {

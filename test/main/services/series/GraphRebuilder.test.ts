@@ -9,7 +9,7 @@ import { upsertCharacterRelationship } from '../../../../src/main/db/queries/rec
 import { upsertCharacterSkill } from '../../../../src/main/db/queries/records/characters/characterSkills';
 import type { GraphClient } from '../../../../src/main/services/graph/GraphClient';
 import * as characters from '../../../../src/main/services/records/characters/characterGraph';
-import { rebuildGraphReplacingAll } from '../../../../src/main/services/series/GraphRebuilder';
+import { graphStateAfterRebuild, rebuildGraphReplacingAll } from '../../../../src/main/services/series/GraphRebuilder';
 import { openSeriesFileAndGraph } from '../../graphs';
 
 let folder: string;
@@ -57,4 +57,19 @@ test('a rebuild gives way to that of the series opened after it', async () => {
   closeDatabase();
   await rebuildGraphReplacingAll(graph);
   expect(await names()).toEqual([]);
+});
+
+test('who asks the graph waits also for rebuilds that have yet to begin', async () => {
+  upsertCharacterProfile({ name: 'Mara' });
+  let begin = (): void => undefined;
+  const moment = new Promise<void>((resolve) => {
+    begin = resolve;
+  });
+  const rebuilds = [rebuildGraphReplacingAll(graph, moment), rebuildGraphReplacingAll(graph, moment)];
+  const asked = graphStateAfterRebuild(graph).then(names);
+  upsertCharacterProfile({ name: 'Hobb' });
+  begin();
+  expect(await asked).toEqual(['Hobb', 'Mara']);
+  const [first, last] = await Promise.all(rebuilds);
+  expect(first).toEqual(last);
 });
