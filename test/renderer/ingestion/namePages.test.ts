@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { insertRow, listTexts } from '../../../src/main/db/queries/identity/tableRows';
+import { listCharacterProfiles } from '../../../src/main/db/queries/records/characters/characterProfiles';
 import { listGenders, listRelationshipTypes } from '../../../src/main/db/queries/records/vocabularies';
 import { disownSubjectInApp, previewDisown } from '../../../src/main/services/identity/disown';
 import { applyDecision } from '../../../src/main/services/identity/identityDecision';
@@ -11,6 +12,7 @@ import { assembleKinshipQuery } from '../../../src/main/services/knowledge/kinsh
 import { backendWith } from '../bookBackend';
 import { faultsOf } from '../faultsOf';
 import { type Answers, heldBack, openPage } from '../kit';
+import { BIBLE } from '../roomBackend';
 
 const decide: Answers['identity:decide'] = (decision) => ({ ...applyDecision(decision), graphRebuilt: false });
 
@@ -38,6 +40,7 @@ async function openAt(route: string, characters: string[], more: Answers = {}) {
   await push('ready:navigate', route);
   return {
     page,
+    push,
     cards: page.getByRole('list', { name: 'Groups awaiting a decision' }).getByRole('listitem'),
     press: (name: string) => page.getByRole('button', { name }).first().click(),
     see: (text: string) => page.getByText(text).first().waitFor(),
@@ -110,6 +113,37 @@ test('a refusal stays on its card with the ticks; no ruling waits for the graph,
   await see('Nothing left to decide');
   graph.arrive();
   await see('The graph could not be built.');
+});
+
+test("a merge takes the brief's tick along, and the old name out of the writers' room, before the graph follows", async () => {
+  const secondReading = heldBack();
+  let readings = 0;
+  const { page, push, press, see } = await openAt('/writers-room', ['Ada', 'ADA'], {
+    ...BIBLE,
+    'writing:getCharacters': async () => {
+      readings += 1;
+      if (readings > 1) await secondReading.until;
+      return listCharacterProfiles();
+    },
+    'identity:decide': (decision) => {
+      decide(decision);
+      return new Promise(() => undefined);
+    },
+  });
+  const search = page.getByRole('searchbox');
+  await search.fill('ada');
+  await page.getByLabel('Include ADA in the brief', { exact: true }).check();
+  await push('ready:navigate', '/identity');
+  await page.getByLabel('ADA', { exact: true }).check();
+  await page.getByLabel('Keep as canonical').fill('Ada');
+  await press('Merge 1 into "Ada"');
+  await see('“ADA” → “Ada”');
+
+  await push('ready:navigate', '/writers-room');
+  await search.fill('ada');
+  await see('1 match in 1 of 9 lists.');
+  expect(await page.getByLabel('Include Ada in the brief').isChecked()).toBe(true);
+  secondReading.arrive();
 });
 
 test('a record that is no person is ruled out in the triage and listed among the decisions', async () => {

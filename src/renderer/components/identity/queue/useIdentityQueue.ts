@@ -12,6 +12,7 @@ import {
 } from '../../../../shared/types/identity/identity';
 import type { DecisionOf, IdentityDecision } from '../../../../shared/types/identity/identityActs';
 import { useRequest } from '../../../hooks/useRequest';
+import { LIST_FIELD } from '../../../stores/recordWrites';
 import { noteSeries } from '../../../stores/seriesScope';
 import { useWritingStore } from '../../../stores/writingStore';
 import { recountBadge } from '../../layout/useNavCounts';
@@ -21,11 +22,16 @@ import { recountBadge } from '../../layout/useNavCounts';
  * answers only when the graph has followed, which takes seconds in a long series: neither the lists nor the next ruling
  * wait for that answer.
  */
-export type Rule = <Answer>(write: () => Promise<Answer>) => Promise<Answer>;
+export type Rule = <Answer>(write: () => Promise<Answer>, onStored?: () => void) => Promise<Answer>;
 
-/** The brief's ticks are kept by name: left on a name that was merged away, its record would leave the brief unseen. */
-function moveBriefTicks({ subjectKind, losingRefs, canonicalRef }: DecisionOf<'merge'>): void {
-  useWritingStore.setState(({ selection }) => ({
+/**
+ * The writers' room shows the lists that it read last until it has new ones. The brief's ticks are kept by name: left on
+ * a name that was merged away, its record would leave the brief unseen.
+ */
+function showMergeInRoom({ subjectKind, losingRefs, canonicalRef }: DecisionOf<'merge'>): void {
+  const field = LIST_FIELD[subjectKind];
+  useWritingStore.setState(({ selection, [field]: records }) => ({
+    [field]: records.filter(({ name }) => !losingRefs.includes(name)),
     selection: withTicksMoved(selection, subjectKind, losingRefs, canonicalRef),
   }));
 }
@@ -69,13 +75,17 @@ export function useIdentityQueue() {
     recountBadge('pendingIdentity');
   }
 
-  const rule: Rule = async (write) => {
+  const rule: Rule = async (write, onStored) => {
     const [answer] = await inTurn(async () => {
       if (!sameSeries()) throw new Error('Another series has been opened.');
       const underWay = write();
+      let isRefused = false;
       // Its failure is heard by the caller, once the lists are read.
-      underWay.catch(() => undefined);
+      underWay.catch(() => {
+        isRefused = true;
+      });
       await showChanges();
+      if (!isRefused && sameSeries()) onStored?.();
       return [underWay] as const;
     });
     return answer;
@@ -84,11 +94,13 @@ export function useIdentityQueue() {
   const addToLog = (line: string): void => setLog((lines) => [line, ...lines]);
 
   async function decide(key: string, decision: IdentityDecision): Promise<void> {
-    const outcome = await rule(async () => {
-      if (stillApplies(decision, key, newest.current.queue?.pending ?? [])) return taleweft.identity.decide(decision);
-      throw new Error('The ruling before this one changed the group, so nothing was decided. Look at it again.');
-    });
-    if (decision.verdict === 'merge' && sameSeries()) moveBriefTicks(decision);
+    const outcome = await rule(
+      async () => {
+        if (stillApplies(decision, key, newest.current.queue?.pending ?? [])) return taleweft.identity.decide(decision);
+        throw new Error('The ruling before this one changed the group, so nothing was decided. Look at it again.');
+      },
+      () => decision.verdict === 'merge' && showMergeInRoom(decision),
+    );
     addToLog(decisionLogLine(outcome));
   }
 
