@@ -103,6 +103,31 @@ test('what she has corrected stands, whatever the model makes of those it merges
   expect(listCandidatesByStatus('pending').map(({ payload }) => payload.occupation)).toEqual(['queen']);
 });
 
+test('the name that she has given one of them is that of all, and what she took out of a list stays out', async () => {
+  const names = ['the Keeper', 'the Clerk'];
+  const corrected = pending('Kessa', { name: 'Kessa', aliases: names, skills: ['ledgers', 'rope'], build: 'tall' });
+  const payload = { name: 'Kessa', aliases: ['the Clerk'], skills: ['Ledgers', 'rope'], build: '' };
+  updateCandidate(corrected, { title: 'Kessandra', payload });
+  pending('Kessa Wynn', {
+    name: 'Kessa Wynn',
+    aliases: [...names, 'Kess'],
+    skills: ['ledgers', 'sums'],
+    build: 'tall',
+  });
+  const merged = { ...group('Kessa Wynn', [0, 1], { skills: ['ledgers', 'rope'] }), aliases: ['The Keeper'] };
+  await consolidate(async () => [answer(0, merged)]);
+  const [one] = listCandidatesByStatus('pending');
+  expect(one?.payload).not.toHaveProperty('build');
+  expect(one).toMatchObject({
+    title: 'Kessandra',
+    payload: {
+      name: 'Kessandra',
+      aliases: ['Kessa Wynn', 'the Clerk', 'Kess'],
+      skills: ['Ledgers', 'rope', 'sums'],
+    },
+  });
+});
+
 test('what the author rejects while the model is at work stays rejected', async () => {
   const [rejected = ''] = ['Kessa', 'Kessa Wynn'].map((title) => pending(title));
   const summary = await consolidate(async () => {

@@ -3,7 +3,8 @@ import type { CandidateInput } from '../../../../shared/types/ingestion/candidat
 import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
 import type { ResolvedGroup } from '../../lanes/consolidationResolver';
 import { resolveIngestDisposition } from '../ingestDisposition';
-import { mergePayloads, nameConflicts } from '../reading/itemMerge';
+import { isNoted, without } from '../reading/corrections';
+import { isSameValue, mergePayloads, nameConflicts } from '../reading/itemMerge';
 import type { Member } from './clusters';
 import { mergedProvenance } from './mergedProvenance';
 
@@ -33,29 +34,46 @@ function disagreement(merged: Payload, members: readonly Payload[]): string {
   return conflicts.length > 0 ? ` ⚠️ The merged entries disagree: ${nameConflicts(conflicts)}` : '';
 }
 
+const entriesOf = (value: unknown): unknown[] => (isEmptyValue(value) ? [] : [value].flat());
+
+/** What the author has typed into any of the members, and how to leave out of the others what she took out. */
+function readCorrections(members: readonly Member[]) {
+  const corrections = members.flatMap(({ fieldProvenance, payload }) =>
+    fieldProvenance.filter(isNoted).map(({ field, correctedFrom }) => {
+      const [before, now] = [entriesOf(correctedFrom), entriesOf(payload[field])];
+      const typed = Array.isArray(payload[field]) ? without(now, before) : payload[field];
+      return { field, typed, takenOut: without(before, now) };
+    }),
+  );
+  function leaveOut(field: string, value: unknown): unknown {
+    const takenOut = corrections.flatMap((one) => (one.field === field ? one.takenOut : []));
+    const isOut = (one: unknown): boolean => takenOut.some((out) => isSameValue(one, out));
+    if (Array.isArray(value)) return value.filter((one) => !isOut(one));
+    return isOut(value) ? undefined : value;
+  }
+  return { typed: corrections.map(({ field, typed }) => ({ [field]: typed })), leaveOut };
+}
+
 /** It has no document and no chunk: it spans several, and has to outlast the next reading of any of them. */
 export function mergedCandidate(
   candidateType: CandidateType,
   group: ResolvedGroup,
   members: readonly Member[],
 ): CandidateInput {
-  const title = group.canonicalTitle.trim() || (members[0]?.title ?? '');
+  const changedIn = (field: string): Member | undefined =>
+    members.find(({ fieldProvenance }) => fieldProvenance.some((entry) => entry.field === field && isNoted(entry)));
+  const herName = asText(changedIn('name')?.payload.name) || changedIn('title')?.title;
+  const title = herName || group.canonicalTitle.trim() || (members[0]?.title ?? '');
   // The model saw only the beginning of each payload. A member's own name would undo the choice of the title.
-  const ownFields = members.map(({ payload }) => ('name' in payload ? { ...payload, name: title } : payload));
-  const corrected = members.map(({ fieldProvenance }, at) =>
-    Object.fromEntries(
-      fieldProvenance.flatMap(({ field, correctedFrom }) =>
-        correctedFrom === undefined ? [] : [[field, ownFields[at]?.[field]]],
-      ),
-    ),
+  const underTitle = (payload: Payload): Payload => ('name' in payload ? { ...payload, name: title } : payload);
+  const ownFields = members.map(({ payload }) => underTitle(payload));
+  const { typed, leaveOut } = readCorrections(members);
+  const found = [usableFields(underTitle(group.payload), ownFields), ...ownFields].map((fields) =>
+    Object.fromEntries(Object.entries(fields).map(([field, value]) => [field, leaveOut(field, value)])),
   );
-  const { payload } = mergePayloads([...corrected, usableFields(group.payload, ownFields), ...ownFields]);
+  const { payload } = mergePayloads([...typed.map(underTitle), ...found]);
   const rationale = group.rationale || `Consolidated ${members.length} candidates.`;
-  const aliases = [
-    ...group.aliases,
-    ...members.map((member) => member.title),
-    ...members.flatMap(({ payload }) => asList(payload.aliases).map(asText)),
-  ];
+  const names = leaveOut('aliases', [...group.aliases, ...members.map((member) => member.title)]);
   return {
     candidateType,
     title,
@@ -63,7 +81,7 @@ export function mergedCandidate(
     runId: members.find((member) => resolveIngestDisposition(member) === 'proposal')?.runId,
     payload: {
       ...payload,
-      aliases: dedupeAliases(title, aliases),
+      aliases: dedupeAliases(title, [names, payload.aliases].flatMap(asList).map(asText)),
       consolidated: true,
       consolidated_from: members.map(({ candidateId, title, documentId, sourceChunkId }) => ({
         candidateId,
@@ -73,8 +91,8 @@ export function mergedCandidate(
       })),
     },
     fieldProvenance: mergedProvenance(payload, members, rationale),
-    qualityGrade: group.qualityGrade,
-    relevanceGrade: group.relevanceGrade,
+    qualityGrade: changedIn('qualityGrade')?.qualityGrade ?? group.qualityGrade,
+    relevanceGrade: changedIn('relevanceGrade')?.relevanceGrade ?? group.relevanceGrade,
     rationale: rationale + disagreement(payload, ownFields),
   };
 }

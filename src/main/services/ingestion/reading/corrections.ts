@@ -14,7 +14,7 @@ import {
 import { findOtherDrafts } from '../chapters/revisions';
 import { identityKey, mergePayloads } from './itemMerge';
 
-const isNoted = ({ correctedFrom }: FieldProvenanceEntry): boolean => correctedFrom !== undefined;
+export const isNoted = ({ correctedFrom }: FieldProvenanceEntry): boolean => correctedFrom !== undefined;
 export const isCorrected = ({ fieldProvenance }: Pick<IngestionCandidate, 'fieldProvenance'>): boolean =>
   fieldProvenance.some(isNoted);
 
@@ -32,7 +32,7 @@ export function identitiesOf(hers: Corrected): string[] {
   return [{ ...hers, title, payload: { ...hers.payload, ...before } }, hers].map(identityKey);
 }
 
-const without = (list: readonly unknown[], others: readonly unknown[]): unknown[] => {
+export const without = (list: readonly unknown[], others: readonly unknown[]): unknown[] => {
   const known = new Set(others.map((one) => JSON.stringify(one)));
   return list.filter((one) => !known.has(JSON.stringify(one)));
 };

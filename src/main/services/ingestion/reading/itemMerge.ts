@@ -80,7 +80,7 @@ export function unionFieldProvenance(
 
 const shown = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value));
 
-const isSameValue = (one: unknown, other: unknown): boolean =>
+export const isSameValue = (one: unknown, other: unknown): boolean =>
   typeof one === 'string' && typeof other === 'string'
     ? normalised(one) === normalised(other)
     : JSON.stringify(one) === JSON.stringify(other);
