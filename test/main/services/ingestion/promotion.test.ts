@@ -254,6 +254,24 @@ describe('in one series', () => {
     expect(shown()).toBe('theirs');
   });
 
+  test('what she has typed into a finding of another hand is hers, and waits like the rest of that', async () => {
+    const occupation = () => factOf('character', 'Justine', 'occupation');
+    seedSource('Her book', story).propose('character', 'Justine', { occupation: 'maid' }, ...said);
+    const corrected = { ...revealed('occupation', 'Justine was a maid'), correctedFrom: 'maid' };
+    seedSource('Theirs', `Ours. ${story}`, { hand: 'ai' }).propose(
+      'character',
+      'Justine',
+      { occupation: 'cook' },
+      corrected,
+    );
+    await runPromotion(graph);
+    expect(getCharacterProfile('Justine')?.occupation).toBe('maid');
+    const waits = { origin: 'authored', evidence: [], ratified: false, inCanon: false };
+    expect(occupation()).toMatchObject({ assertedValue: 'cook', ...waits });
+    await acceptProposedFact(graph, occupation()?.id ?? '');
+    expect(getCharacterProfile('Justine')?.occupation).toBe('cook');
+  });
+
   test('a name that she merged or replaced means the record of today, unless another one bears it now', async () => {
     for (const name of ['Lizzie', 'Elizabeth', 'Victor', 'Will', 'Ann']) await createCharacter(graph, { name });
     await updateCharacter(graph, 'Elizabeth', { occupation: 'painter' }, 'tool');
@@ -262,8 +280,9 @@ describe('in one series', () => {
     renameSubject('character', 'Ann', 'Anna');
     renameSubject('character', 'Will', 'Ann');
     const { propose } = seedSource('Draft two', 'Lizzie laughed.');
-    propose('character', 'Lizzie', { occupation: 'cousin', age: '20' }, inferred('age'));
-    propose('character', 'Beth', { occupation: 'painter' });
+    const typed = { ...inferred('build'), correctedFrom: 'short' };
+    propose('character', 'Lizzie', { occupation: 'cousin', age: '20', build: 'slight' }, inferred('age'), typed);
+    propose('character', 'Beth', { occupation: 'painter', build: 'tall' });
     propose('character', 'Ann', { age: '9' });
     propose('character', 'Victoria', { age: '50' });
     const tie = { type: 'KNOWS', relation: 'friend' };
@@ -273,7 +292,7 @@ describe('in one series', () => {
 
     expect(await runPromotion(graph)).toMatchObject({ promoted: 7 });
     expect(listCharacterNames().sort()).toEqual(['Ann', 'Anna', 'Beth', 'Victor', 'Victoria']);
-    expect(getCharacterProfile('Beth')).toMatchObject({ occupation: 'painter', age: '20' });
+    expect(getCharacterProfile('Beth')).toMatchObject({ occupation: 'painter', age: '20', build: 'slight' });
     expect(getCharacterProfile('Ann')).toMatchObject({ age: '9' });
     expect(listCharacterRelationships()).toMatchObject([{ fromRef: 'Victor', toRef: 'Beth' }]);
     expect(getPlacedSceneProfile('The ball')?.participants).toEqual(['Beth', 'the porter']);

@@ -8,6 +8,7 @@ import { listDecidedSpellings, listSpellings } from '../../../db/queries/facts/s
 import { listRejections } from '../../../db/queries/identity/ledger';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
+import { isNoted } from '../reading/corrections';
 import { hasLost, identityKey } from '../reading/itemMerge';
 import { type Payload, SET_COLS } from './adapter';
 import { presentFields, storedRowOf } from './enrichment';
@@ -136,7 +137,7 @@ export function underCurrentNames<Found extends Named>(candidate: Found, nameNow
 
 /**
  * Hands on the candidates of one promotion under the names of today. Where a reading tells of one subject under two
- * names, the first value of a field stands: or the two would write over each other every time.
+ * names, the first value of a field stands: or the two would write over each other every time. What she has typed does too.
  */
 export function currentNamesReader(
   draftNames: (documentId: string | null) => ChangedNames,
@@ -158,9 +159,10 @@ export function currentNamesReader(
     const values = presentFields(renamed.payload, columns);
     told.set(subject, { toldAs: earlier?.toldAs ?? toldAs, values: { ...values, ...earlier?.values } });
     if (!earlier || earlier.toldAs === toldAs) return renamed;
+    const typed = renamed.fieldProvenance.filter(isNoted).map(({ field }) => field);
     const isOpen = ([field, value]: [string, unknown]): boolean => {
       const first = earlier.values[field];
-      return first === undefined || (typeof value === 'string' && !hasLost(value, first));
+      return typed.includes(field) || first === undefined || (typeof value === 'string' && !hasLost(value, first));
     };
     return { ...renamed, payload: Object.fromEntries(Object.entries(renamed.payload).filter(isOpen)) };
   };

@@ -9,7 +9,13 @@ import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { SUBJECT_ROWS, type SubjectRow } from '../../../db/queries/facts/subjectRows';
 import { listRefusedBeforeMerge } from '../../../db/queries/identity/ledger';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
-import { dispositionMayOverwriteCanon, isAuthorsOwn, resolveIngestDisposition } from '../ingestDisposition';
+import {
+  dispositionIsCanon,
+  dispositionMayOverwriteCanon,
+  isAuthorsOwn,
+  resolveIngestDisposition,
+} from '../ingestDisposition';
+import { isNoted } from '../reading/corrections';
 import { FACT_COLS, type Payload, SET_COLS } from './adapter';
 import { isInCapitals } from './writtenNames';
 
@@ -18,7 +24,7 @@ import { isInCapitals } from './writtenNames';
  * somebody else's text over nothing that she has settled. A proposal only fills gaps, and an absent value empties nothing.
  */
 
-type Source = Pick<IngestionCandidate, 'runId' | 'documentId'>;
+type Source = Pick<IngestionCandidate, 'runId' | 'documentId' | 'fieldProvenance'>;
 
 export const storedRowOf = (kind: CataloguedKind, ref: string): SubjectRow | undefined => SUBJECT_ROWS[kind]?.(ref);
 
@@ -59,7 +65,11 @@ export function authorHeldFields(
   const refused = (changes ? listRefusedBeforeMerge(kind, ref) : []).filter(
     ({ field, value }) => proposed[field] === value && row[field] !== value,
   );
-  return new Set([...shown, ...refused].map(({ field }) => field));
+  // Of her own words, the last ones are those that she has typed into what is found in her own text.
+  const typed = candidate.fieldProvenance.filter(isNoted).map(({ field }) => field);
+  const isLast = typed.length > 0 && dispositionIsCanon(resolveIngestDisposition(candidate));
+  const held = [...shown, ...refused].map(({ field }) => field);
+  return new Set(isLast ? held.filter((field) => !typed.includes(field)) : held);
 }
 
 /** A list grows with every passage. Only what an earlier draft told, and this one doesn't, has gone from the story. */

@@ -8,10 +8,16 @@ import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts/fa
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { FactAddress, SkippedFact } from '../../../../shared/types/ingestion/promotion';
-import { listFactsForSubject, upsertFact } from '../../../db/queries/facts/bibleFacts';
+import {
+  listFactsForSubject,
+  ratifyFactsByIds,
+  setFactsCanonicalByIds,
+  upsertFact,
+} from '../../../db/queries/facts/bibleFacts';
 import { enqueueCitationReview, isClaimSettled, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
 import { archiveReplacedValues } from '../../facts/replacedValues';
 import { dispositionIsCanon, resolveIngestDisposition } from '../ingestDisposition';
+import { isNoted } from '../reading/corrections';
 import { hasLost } from '../reading/itemMerge';
 import { type PromotedSubject, quotedField, SET_COLS } from './adapter';
 import { authorHeldFields, storedRowOf } from './enrichment';
@@ -23,7 +29,7 @@ export interface FactPlan {
   field: string;
   /** Always the adapter's, never the model's quote. */
   assertedValue: string;
-  origin: FieldProvenanceEntry['origin'];
+  origin: BibleFact['origin'];
   confidence: FactConfidence;
   reasoning: string;
   evidence: ResolvedEvidence[];
@@ -77,6 +83,14 @@ function judge(
   };
 }
 
+/** What she has typed in place of what was read. No passage states it. */
+const HERS: Omit<FactPlan, 'field' | 'assertedValue'> = {
+  origin: 'authored',
+  confidence: 'high',
+  reasoning: '',
+  evidence: [],
+};
+
 /** Writes nothing. Adds to `skipped` what gets no fact, and to `reviews` the quotes for a person to place. */
 export function planFacts(
   candidate: IngestionCandidate,
@@ -86,11 +100,19 @@ export function planFacts(
   reviews: ReviewRequest[],
 ): FactPlan[] {
   const plans: FactPlan[] = [];
-  for (const [field, entries] of groupBy(candidate.fieldProvenance, (entry) => quotedField(subjectKind, entry.field))) {
+  for (const [field, all] of groupBy(candidate.fieldProvenance, (entry) => quotedField(subjectKind, entry.field))) {
     const skip = (reason: SkippedFact['reason']) => skipped.push({ candidateId: candidate.id, field, reason });
+    const entries = all.filter((entry) => !isNoted(entry));
+    const isTyped = all.some((entry) => isNoted(entry) && entry.field === field);
+    // Where findings were merged, the reasons for other values stand beside what she has typed.
+    const isHers = entries.length === 0 || (isTyped && !entries.some(({ origin }) => origin === 'revealed'));
     const assertedValue = Object.hasOwn(values, field) && values[field];
     if (!assertedValue) {
-      skip(skipReasonFor(subjectKind, field));
+      if (!isHers) skip(skipReasonFor(subjectKind, field));
+      continue;
+    }
+    if (isHers) {
+      plans.push({ field, assertedValue, ...HERS });
       continue;
     }
     const found = entries.flatMap((entry) => evidenceOf(candidate, entry));
@@ -154,6 +176,12 @@ function queueForReview({ subjectKind, subjectRef }: PromotedSubject, request: R
   });
 }
 
+/** As if she had typed it into the record: canon in her own text. In another it waits with what else that proposes. */
+function rankHerWord({ id, inCanon }: BibleFact, isCanon: boolean): void {
+  if (!isCanon) ratifyFactsByIds([id], false, 'human');
+  else if (!inCanon) setFactsCanonicalByIds([id], true, 'human');
+}
+
 export function recordFacts(
   candidate: IngestionCandidate,
   subject: PromotedSubject,
@@ -177,9 +205,14 @@ export function recordFacts(
     const canonValue = asText(row?.[field]);
     // Her fact also stands where the reading agrees: as a model's, the next reading could write over her words.
     const known = factsBefore.find((fact) => fact.field === field);
-    const united = withEarlierPassages(plan, known, candidate);
-    if (!held.has(field)) facts.push(upsertFact({ subjectKind, subjectRef, ...united, inCanon }));
-    else if (proposedValue !== canonValue) {
+    if (!held.has(field)) {
+      // What speaks for the value that she has typed already goes on doing so.
+      if (plan.origin === 'authored' && known?.assertedValue === proposedValue) continue;
+      const united = withEarlierPassages(plan, known, candidate);
+      const fact = upsertFact({ subjectKind, subjectRef, ...united, inCanon });
+      if (plan.origin === 'authored') rankHerWord(fact, inCanon);
+      facts.push(fact);
+    } else if (proposedValue !== canonValue) {
       const yielded = { subjectKind, subjectRef, field, canonValue, proposedValue };
       skipped.push({ candidateId: candidate.id, field, reason: 'author-held', yielded });
     }

@@ -17,6 +17,7 @@ import { graphMirrorsThisSeries, runAct, runUnmirroredAct } from '../../graph/mi
 import type { ReportPromoted } from '../../history/notedWrites';
 import { tryRebuildGraph } from '../../series/GraphRebuilder';
 import { forEachInSlices } from '../../tasks/inSlices';
+import { withoutUndone } from '../reading/corrections';
 import { readNamesInBible } from '../reading/earlierNames';
 import type { Adapter } from './adapter';
 import { currentNamesReader } from './currentNames';
@@ -161,11 +162,8 @@ async function promoteOne(
     return;
   }
 
-  // What only notes that she has changed a value is no proof of it.
-  const fieldProvenance = before.fieldProvenance.filter(
-    ({ correctedFrom, quote, reasoning }) => correctedFrom === undefined || quote || reasoning,
-  );
-  const candidate = underCurrentNames(coerceCandidate({ ...stored, fieldProvenance }));
+  const { fieldProvenance } = stored.updatedAt === before.updatedAt ? before : stored;
+  const candidate = underCurrentNames(coerceCandidate(withoutUndone({ ...stored, fieldProvenance })));
   const outcome = await act(() => promoteRows(graph, adapter, candidate));
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;

@@ -12,11 +12,22 @@ import {
   listRetitled,
 } from '../../../db/queries/ingestion/candidates';
 import { findOtherDrafts } from '../chapters/revisions';
-import { identityKey, mergePayloads } from './itemMerge';
+import { identityKey, isSameValue, mergePayloads } from './itemMerge';
 
 export const isNoted = ({ correctedFrom }: FieldProvenanceEntry): boolean => correctedFrom !== undefined;
 export const isCorrected = ({ fieldProvenance }: Pick<IngestionCandidate, 'fieldProvenance'>): boolean =>
   fieldProvenance.some(isNoted);
+
+/** Where she has put back what was found, its quotation speaks for it again. */
+export function withoutUndone(one: IngestionCandidate): IngestionCandidate {
+  const fieldProvenance = one.fieldProvenance.flatMap((entry) => {
+    const { correctedFrom, ...found } = entry;
+    const isUndone = isNoted(entry) && isSameValue(correctedFrom ?? '', one.payload[entry.field] ?? '');
+    if (!isUndone) return entry;
+    return found.quote || found.reasoning ? found : [];
+  });
+  return { ...one, fieldProvenance };
+}
 
 type Corrected = Pick<
   IngestionCandidate,
