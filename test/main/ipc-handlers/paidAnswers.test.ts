@@ -72,9 +72,28 @@ test('what she promotes while a reading waits is in the bible once, and nothing 
     standIn.questions.length = 0;
     await read(book, { force: true });
     await Promise.all(promotions);
-    expect(listAllCandidates().filter(({ status }) => status !== 'approved')).toEqual([]);
+    expect(listAllCandidates().filter(({ status }) => status === 'pending')).toEqual([]);
     expect(listCharacterNames()).toHaveLength(PEOPLE);
   }
+});
+
+test('whom she has ruled on counts once however often a text is read, and she can still change her mind', async () => {
+  await read();
+  const [rejected = '', takenBack = '', ...approved] = await candidateIds();
+  await ask(NOW, 'ingestion:updateStatus', rejected, 'rejected');
+  await ask(NOW, 'ingestion:updateStatusBulk', [takenBack, ...approved], 'approved');
+  const { counts, awaitingPromotion } = await ask(NOW, 'ingestion:listCandidates');
+  for (const force of [true, true, false]) {
+    standIn.reset();
+    await read(book, { force });
+    expect(extractions().length > 0).toBe(force);
+  }
+  const { all: _, superseded: _again, ...ruledOn } = (await ask(NOW, 'ingestion:listCandidates')).counts;
+  expect({ ...ruledOn, all: PEOPLE }).toEqual(counts);
+  expect(awaitingPromotion).toBe(approved.length + 1);
+
+  await ask(NOW, 'ingestion:updateStatus', takenBack, 'rejected');
+  expect(await ask(NOW, 'ingestion:promote')).toMatchObject({ promoted: approved.length });
 });
 
 test('a new title has a text sorted again only once it has been read whole', async () => {

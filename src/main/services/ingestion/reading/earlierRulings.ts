@@ -13,7 +13,7 @@ import { resolveIngestDisposition } from '../ingestDisposition';
 import { currentName, underCurrentNames } from '../promotion/currentNames';
 import { type Named, openDraftNames, sayFormerName } from './earlierNames';
 import { isSamePayload } from './itemMerge';
-import { openStandingApprovals, type Ruling, withReason } from './standingApprovals';
+import { openStandingApprovals, REPEATED, type Ruling, withReason } from './standingApprovals';
 
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
 const isRefused = ({ status }: Ruling): boolean => REFUSALS.includes(status);
@@ -51,7 +51,7 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     return [...all].flatMap((each) => listDecided(candidateType, each));
   }
 
-  function findRefusal(found: Named, decided: readonly IngestionCandidate[]): Ruling | undefined {
+  function findRefusal(found: Named, decided: readonly IngestionCandidate[]): IngestionCandidate | undefined {
     if (!decided.some(isRefused)) return undefined;
     const wordsOf = (one: Named) =>
       underCurrentNames(one, (kinds, name) => underNames(names, currentName(kinds, name))).payload;
@@ -67,7 +67,7 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const rulings = listRulings(found);
     if (rulings.length === 0) return asNew();
     const refusal = findRefusal(found, rulings);
-    if (refusal) return { item: found, ruling: refusal };
+    if (refusal) return { item: found, ruling: refusal.documentId === source.documentId ? REPEATED : refusal };
 
     const called = namesFor(found);
     const title = spellingForm(titleUnder(called, found));

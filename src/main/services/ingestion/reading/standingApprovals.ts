@@ -22,6 +22,9 @@ type Approvals = readonly [IngestionCandidate, ...IngestionCandidate[]];
 
 const HELD: Ruling = { status: 'superseded', promotedAt: null };
 
+/** For what she has ruled on in this very text. A second ruling would count twice, and stand when she takes back the first. */
+export const REPEATED: Ruling = { status: 'superseded', promotedAt: null };
+
 export const withReason = <Found extends ExtractedItem>(found: Found, reason: string): Found => ({
   ...found,
   rationale: [found.rationale, reason].filter(Boolean).join(' '),
@@ -126,6 +129,11 @@ export function openStandingApprovals(
       spellingForm(titleUnder(called, found)) !== spellingForm(titleUnder(inBible, found)) ||
       !isSamePayload(payloadOf(called, item), payloadOf(inBible, item));
     if (dependsOnName) return { item: withReason(item, UNTIL_NAMED), ruling: HELD };
-    return { item, ruling: yield* renewApproval(item, approved, provesAnew(left, newQuotations, approved)) };
+    const ruling = yield* renewApproval(item, approved, provesAnew(left, newQuotations, approved));
+    const here = approved
+      .filter((one) => one.documentId === documentId && (ruling.promotedAt || !one.promotedAt))
+      .map((one) => asApproved(called, one));
+    const isRepeated = here.length > 0 && isSaidBy(here) && findNewQuotations(left, here, texts).length === 0;
+    return { item, ruling: isRepeated ? { ...ruling, ...REPEATED } : ruling };
   };
 }
