@@ -1,25 +1,27 @@
 import type { Database } from 'better-sqlite3';
 
 /**
- * A scene whose chapter has the text of a later draft stands in the passage that its quotation moved to: in that chapter, or
- * wherever the draft has the words by which the scene was found.
+ * A scene follows its quotation into a later draft: in its own chapter, or where the draft has taken the place of the text
+ * and tells the same words in another one.
  */
 function moveScenesToLaterDrafts(raw: Database): void {
   raw.exec(`
+    WITH replaced AS (SELECT id FROM documents WHERE replaced_by IS NOT NULL)
     UPDATE scene_profiles SET document_id = moved.document_id, char_start = moved.char_start, char_end = moved.char_end
     FROM (
       SELECT scene.name, passage.document_id, passage.char_start, passage.char_end, min(quote.char_start)
       FROM scene_profiles AS scene
-      JOIN chapters AS chapter ON chapter.id = scene.chapter_id AND chapter.document_id <> scene.document_id
+      JOIN chapters AS chapter ON chapter.id = scene.chapter_id
       JOIN bible_facts AS fact ON fact.subject_kind = 'scene' AND fact.subject_ref = scene.name
       JOIN bible_fact_evidence AS quote ON quote.fact_id = fact.id AND quote.locator = 'exact'
-        AND quote.document_id = chapter.document_id
+        AND quote.document_id <> scene.document_id
       LEFT JOIN ingestion_chunks AS earlier ON earlier.document_id = scene.document_id
         AND earlier.char_start = scene.char_start
       JOIN ingestion_chunks AS passage ON passage.document_id = quote.document_id
         AND passage.char_start <= quote.char_start AND passage.char_end > quote.char_start
-      WHERE (quote.char_start >= chapter.char_start AND quote.char_start < chapter.char_end)
-        OR instr(earlier.text, quote.quote) > 0
+      WHERE (quote.document_id = chapter.document_id
+          AND quote.char_start >= chapter.char_start AND quote.char_start < chapter.char_end)
+        OR (scene.document_id IN replaced AND quote.document_id NOT IN replaced AND instr(earlier.text, quote.quote) > 0)
       GROUP BY scene.name
     ) AS moved
     WHERE moved.name = scene_profiles.name`);

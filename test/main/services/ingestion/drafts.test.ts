@@ -643,7 +643,7 @@ test('what is quoted from a chapter, or told in it, is found in the new draft', 
   expect(link?.position.offset).toBe(getSection(tower)?.charEnd);
 });
 
-test('a scene follows its words where a draft makes two chapters of one', async () => {
+test('a scene follows its words where a draft makes two chapters of one, or one of two', async () => {
   const second = novel('Storm', 'Tower', 'Gate', 'Mill');
   const first = second.replace('III. Gate\n\n', '').replace('IV. Mill', 'III. Mill');
   const extractor = scriptedExtractor(({ text }) =>
@@ -665,6 +665,8 @@ test('a scene follows its words where a draft makes two chapters of one', async 
   expect(toldIn()).toEqual(['Tower', 'Tower']);
   await read(second);
   expect(toldIn().sort()).toEqual(['Gate', 'Tower']);
+  await read(first.replace('Mill.', 'Mill, at last.'));
+  expect(toldIn()).toEqual(['Tower', 'Tower']);
 });
 
 test('a quotation whose words a draft had changed is found again when a later one has them back', async () => {
