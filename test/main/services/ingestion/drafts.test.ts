@@ -643,7 +643,7 @@ test('what is quoted from a chapter, or told in it, is found in the new draft', 
   expect(link?.position.offset).toBe(getSection(tower)?.charEnd);
 });
 
-test('a scene follows its words where a draft makes two chapters of one, or one of two', async () => {
+test('a scene follows its words where a draft makes two chapters of one, or one of two, and so does a revelation', async () => {
   const second = novel('Storm', 'Tower', 'Gate', 'Mill');
   const first = second.replace('III. Gate\n\n', '').replace('IV. Mill', 'III. Mill');
   const extractor = scriptedExtractor(({ text }) =>
@@ -665,8 +665,16 @@ test('a scene follows its words where a draft makes two chapters of one, or one 
   expect(toldIn()).toEqual(['Tower', 'Tower']);
   await read(second);
   expect(toldIn().sort()).toEqual(['Gate', 'Tower']);
+  const gate = getSection(idOf('Gate'));
+  const position = { rung: 'chapter', ref: gate?.id ?? '', offset: gate?.charEnd } as const;
+  const told = { knower: AUDIENCE, eventKind: 'exposed', kind: 'persona', refA: 'Mara', refB: 'The Fox' } as const;
+  setVariantLinkDisclosure({ ...told, position }, 'human');
   await read(first.replace('Mill.', 'Mill, at last.'));
   expect(toldIn()).toEqual(['Tower', 'Tower']);
+  const tower = getSection(idOf('Tower'));
+  expect(listVariantLinkDisclosures('persona')).toMatchObject([
+    { position: { ref: tower?.id, offset: tower?.charEnd } },
+  ]);
 });
 
 test('a quotation whose words a draft had changed is found again when a later one has them back', async () => {

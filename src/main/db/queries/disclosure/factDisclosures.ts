@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq, getTableColumns, inArray, isNotNull, type SQL, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type {
   Disclosure,
@@ -182,17 +182,21 @@ interface Stretch {
   charEnd: number;
 }
 
-/** A place in a chapter is kept in proportion when the chapter becomes another stretch of text. Its end stays its end. */
-export function movePositionsIn(chapterId: string, from: Stretch, to: Stretch): void {
+/**
+ * A place in a chapter is kept in proportion when the chapter becomes another stretch of text, or goes into another one.
+ * Its end stays its end.
+ */
+export function movePositionsIn(chapterId: string, from: Stretch, to: Stretch, into = chapterId): void {
   const share = (to.charEnd - to.charStart) / Math.max(from.charEnd - from.charStart, 1);
   for (const table of [ofFacts, ofLinks]) {
     const { positionRung, positionRef, positionOffset } = table;
     getDatabase()
       .update(table)
       .set({
+        positionRef: into,
         positionOffset: sql`${to.charStart} + CAST(round((${positionOffset} - ${from.charStart}) * ${share}) AS INTEGER)`,
       })
-      .where(and(eq(positionRung, 'chapter'), eq(positionRef, chapterId), isNotNull(positionOffset)))
+      .where(and(eq(positionRung, 'chapter'), eq(positionRef, chapterId)))
       .run();
   }
 }

@@ -4,6 +4,7 @@ import { familyRoot } from '../../../../../shared/sections/sectionLineage';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
 import { outlineOf, placedRelativeIn } from '../../../../db/queries/sections/spine';
 import { findAlike, pairChapters } from '../pairChapters';
+import { countShared } from '../sharedSentences';
 import {
   type FoundChapter,
   readStored,
@@ -21,6 +22,8 @@ export interface Handover {
   pairs: Map<FoundChapter, StoredChapter>;
   /** What the book shows of the draft before, and the text has no longer. */
   missing: ChapterRecord[];
+  /** Of those, what has gone into another chapter of the text. */
+  joined: Map<ChapterRecord, FoundChapter>;
   /** More is missing than there is: the text is a part of the book. */
   isPart: boolean;
   isReordered: boolean;
@@ -45,7 +48,7 @@ export function* handOverAgain(documentId: string, found: readonly FoundChapter[
     const stored = pairs.get(chapter);
     return stored ? placedFor(stored.row.id) : isNew(chapter.charStart);
   });
-  return { bookId, found: concerned, pairs, missing: [], isPart: false, isReordered: false };
+  return { bookId, found: concerned, pairs, missing: [], joined: new Map(), isPart: false, isReordered: false };
 }
 
 /**
@@ -96,7 +99,12 @@ export function* handOverDraft(
   const isPlaced = placedRelativeIn(outlineOf(bookId));
   const shown = stored.filter(({ row, isCurrent }) => isCurrent && isPlaced(row.id));
   const kept = new Set(pairs.values());
-  const missing = shown.filter((chapter) => !kept.has(chapter)).map(({ row }) => row);
+  const unpaired = shown.filter((chapter) => !kept.has(chapter));
+  const missing = unpaired.map(({ row }) => row);
+  const joined = unpaired.flatMap(({ row, sentences }) => {
+    const into = found.find((chapter) => countShared(sentences, chapter.sentences) * 2 > sentences.size);
+    return into ? [[row, into] as const] : [];
+  });
   const deleted = texts.flatMap((text) => text.deleted);
   const staysDeleted = (chapter: FoundChapter): boolean =>
     !pairs.has(chapter) && !findAlike(chapter, written) && !!findAlike(chapter, deleted);
@@ -105,6 +113,7 @@ export function* handOverDraft(
     found: found.filter((chapter) => !staysDeleted(chapter)),
     pairs,
     missing,
+    joined: new Map(joined),
     isPart: missing.length * 2 > shown.length,
     isReordered: tellsOtherwise(found, pairs),
   };

@@ -132,7 +132,7 @@ function forgetMoved(drafts: readonly string[], chapters: readonly StoredChapter
   }
 }
 
-const NO_EARLIER_DRAFT = { pairs: new Map(), missing: [], isPart: false, isReordered: false };
+const NO_EARLIER_DRAFT = { pairs: new Map(), missing: [], joined: new Map(), isPart: false, isReordered: false };
 
 const listRevised = (documentId: string, pairs: Handover['pairs']): RevisedChapter[] =>
   [...pairs].flatMap(([now, { row }]) => (row.documentId === documentId ? [] : { before: row, now }));
@@ -181,6 +181,10 @@ function writeSpine(plan: SpinePlan, { bookTitle, chapters }: SpineToPersist, dr
   for (const { before, now } of revised) {
     const { id, charStart, charEnd } = before;
     if (charStart !== null && charEnd !== null) movePositionsIn(id, { charStart, charEnd }, now);
+  }
+  for (const [{ id, charStart, charEnd }, now] of text.isPart ? [] : text.joined) {
+    const into = text.pairs.get(now)?.row.id;
+    if (into && charStart !== null && charEnd !== null) movePositionsIn(id, { charStart, charEnd }, now, into);
   }
   moveQuotations(quotations);
   setChapterStarts(document.id, [...starts, ...chapters.map(({ charStart }) => charStart)]);
