@@ -59,6 +59,8 @@ export const cutChapters = table('cut_chapters', {
   mentions: list(),
   /** The state of things after it. */
   state: text(),
+  /** Where it told something, if its text has gone into another chapter, which tells that since. */
+  positions: list(),
   ...times(),
 });
 

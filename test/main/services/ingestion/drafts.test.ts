@@ -665,16 +665,16 @@ test('a scene follows its words where a draft makes two chapters of one, or one 
   expect(toldIn()).toEqual(['Tower', 'Tower']);
   await read(second);
   expect(toldIn().sort()).toEqual(['Gate', 'Tower']);
-  const gate = getSection(idOf('Gate'));
-  const position = { rung: 'chapter', ref: gate?.id ?? '', offset: gate?.charEnd } as const;
+  const endOf = (title: string) => ({ ref: idOf(title), offset: getSection(idOf(title))?.charEnd });
+  const position = { rung: 'chapter', ...endOf('Gate') } as const;
   const told = { knower: AUDIENCE, eventKind: 'exposed', kind: 'persona', refA: 'Mara', refB: 'The Fox' } as const;
   setVariantLinkDisclosure({ ...told, position }, 'human');
   await read(first.replace('Mill.', 'Mill, at last.'));
   expect(toldIn()).toEqual(['Tower', 'Tower']);
-  const tower = getSection(idOf('Tower'));
-  expect(listVariantLinkDisclosures('persona')).toMatchObject([
-    { position: { ref: tower?.id, offset: tower?.charEnd } },
-  ]);
+  expect(listVariantLinkDisclosures('persona')).toMatchObject([{ position: endOf('Tower') }]);
+  await read(second.replace('Mill.', 'Mill, at last.'));
+  expect(toldIn().sort()).toEqual(['Gate', 'Tower']);
+  expect(listVariantLinkDisclosures('persona')).toMatchObject([{ position: endOf('Gate') }]);
 });
 
 test('a quotation whose words a draft had changed is found again when a later one has them back', async () => {

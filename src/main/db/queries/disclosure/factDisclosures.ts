@@ -182,10 +182,15 @@ interface Stretch {
   charEnd: number;
 }
 
-/**
- * A place in a chapter is kept in proportion when the chapter becomes another stretch of text, or goes into another one.
- * Its end stays its end.
- */
+/** A place in a chapter whose text has gone into another one. */
+export interface JoinedPosition {
+  id: string;
+  ref: string;
+  offset: number | null;
+  into: string;
+}
+
+/** A place in a chapter is kept in proportion when the chapter becomes another stretch of text. Its end stays its end. */
 export function movePositionsIn(chapterId: string, from: Stretch, to: Stretch, into = chapterId): void {
   const share = (to.charEnd - to.charStart) / Math.max(from.charEnd - from.charStart, 1);
   for (const table of [ofFacts, ofLinks]) {
@@ -198,5 +203,28 @@ export function movePositionsIn(chapterId: string, from: Stretch, to: Stretch, i
       })
       .where(and(eq(positionRung, 'chapter'), eq(positionRef, chapterId)))
       .run();
+  }
+}
+
+/** The same where the chapter goes into another one. Answers what it takes to part them again. */
+export function joinPositions(chapterId: string, from: Stretch, to: Stretch, into: string): JoinedPosition[] {
+  const joined = [ofFacts, ofLinks].flatMap((table) =>
+    getDatabase()
+      .select({ id: table.id, ref: table.positionRef, offset: table.positionOffset })
+      .from(table)
+      .where(and(eq(table.positionRung, 'chapter'), eq(table.positionRef, chapterId)))
+      .all(),
+  );
+  movePositionsIn(chapterId, from, to, into);
+  return joined.map((position) => ({ ...position, into }));
+}
+
+/** What she has placed elsewhere since stays there. */
+export function partPositions(positions: readonly JoinedPosition[]): void {
+  for (const { id, ref: positionRef, offset: positionOffset, into } of positions) {
+    for (const table of [ofFacts, ofLinks]) {
+      const isThere = and(eq(table.id, id), eq(table.positionRef, into));
+      getDatabase().update(table).set({ positionRef, positionOffset }).where(isThere).run();
+    }
   }
 }

@@ -1,7 +1,8 @@
 import { eq } from 'drizzle-orm';
-import { decodeStrings } from '../../../../shared/common/storedValues';
+import { decodeList, decodeStrings } from '../../../../shared/common/storedValues';
 import { parseJson } from '../../../../shared/common/unknownValues';
 import { getDatabase, schema } from '../../database';
+import { type JoinedPosition, partPositions } from '../disclosure/factDisclosures';
 import { handBack, type LeftBehind } from './chapterNumbers';
 
 /** Where chapters stood that later drafts have cut, so that they can be put back there with all that hung on them. */
@@ -34,6 +35,14 @@ export function rememberCut({ chapterId, mentions, state, ...place }: CutChapter
     .onConflictDoUpdate({ target: cutChapters.chapterId, set })
     .run();
 }
+
+/** For one whose text has gone into another chapter. */
+export const rememberJoined = (chapterId: string, positions: readonly JoinedPosition[]): void =>
+  void getDatabase()
+    .update(cutChapters)
+    .set({ positions: JSON.stringify(positions) })
+    .where(eq(cutChapters.chapterId, chapterId))
+    .run();
 
 /** The first that has a place in the book, where the one that is asked for may have been cut as well. */
 function follow(link: 'afterId' | 'takerId', from: string, { rootOf, placedIn }: Families): string | undefined {
@@ -70,6 +79,7 @@ export function returnWhatHung(
     mentions: decodeStrings(place.mentions),
     state: (parseJson(place.state) as LeftBehind['state'] | undefined) ?? null,
   };
+  partPositions(decodeList(place.positions) as JoinedPosition[]);
   handBack(bookId, left, (taker && numbers.get(taker)) || place.number, to);
   getDatabase().delete(cutChapters).where(eq(cutChapters.chapterId, chapterId)).run();
 }
