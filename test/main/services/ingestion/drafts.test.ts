@@ -282,6 +282,19 @@ test('a fact cites what a draft still says when the words that she has seen are 
   for (const each of texts.slice(2, 3)) expect(await readAndPromote(each)).toEqual([texts[3]?.text]);
 });
 
+test('what she has approved and no record takes yet is not asked again', async () => {
+  const book = { title: 'Salt', logline: '' };
+  async function readLine(text: string) {
+    const extractor = scriptedExtractor(() => [item('dialog', 'Mara to Tobin', { line: 'Hold the rope.' })]);
+    await runIngestionFunnel({ text, book, force: true }, { classifier: worthyClassifier(), extractor });
+    return listCandidatesByStatus('pending').map(({ id }) => id);
+  }
+  updateCandidateStatusBulk(await readLine(novel('Storm', 'Tower')), 'approved');
+  expect(await runPromotion(graph)).toMatchObject({ promoted: 0, skipped: 1 });
+  expect(await readLine(novel('Storm', 'Tower'))).toEqual([]);
+  expect(await readLine(novel('Storm', 'Tower 2'))).toEqual([]);
+});
+
 test('a scene that she has refused stays refused when somebody in it has another name', async () => {
   const book = { title: 'Salt', logline: '' };
   async function readScene(participant: string) {

@@ -283,7 +283,7 @@ export const listDocumentsWaiting = (): string[] =>
     .all()
     .flatMap(({ id }) => id ?? []);
 
-const RULINGS: readonly CandidateStatus[] = ['approved', 'rejected', 'likely-unrelated'];
+const RULINGS: readonly CandidateStatus[] = ['approved', 'rejected', 'likely-unrelated', 'blocked'];
 
 const decidedOfTitle = perConnection((series: SeriesDatabase) =>
   series

@@ -3,7 +3,7 @@ import type { Steps } from '../../../../shared/common/steps';
 import { spellingForm } from '../../../../shared/identity/names';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
-import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { BLOCKED_STATUS, type IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
@@ -15,7 +15,8 @@ import { type Named, openDraftNames, sayFormerName } from './earlierNames';
 import { isSamePayload } from './itemMerge';
 import { openStandingApprovals, REPEATED, type Ruling, withReason } from './standingApprovals';
 
-const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
+/** What she has approved and no record takes is as settled as what she has refused. */
+const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated', BLOCKED_STATUS];
 const isRefused = ({ status }: Ruling): boolean => REFUSALS.includes(status);
 
 /** The names that the author has merged into each, or that it has replaced. */
