@@ -10,7 +10,7 @@ import * as registration from '../services/map/frames/frameGlobeRegistration';
 import { assembleFrame } from '../services/map/frames/frameGraph';
 import * as placing from '../services/map/frames/placeOnFrame';
 import { importGazetteerList } from '../services/map/gazetteer/gazetteerImport';
-import { changeFrameKind } from '../services/map/movement/vesselMovement';
+import { changeFrameKind, takingShipsAlong } from '../services/map/movement/vesselMovement';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 import { inShapes, runMapDoor } from './mapDoor';
 
@@ -51,7 +51,7 @@ function registerLocalMaps(): void {
   handle('frame:framelessPlaces', (frameId) => frames.listFramelessPlaces(frameId));
   handle('frame:bibleOnlyLocations', () => placing.listBibleOnlyLocations());
   handle('frame:movePlace', ({ id, frameX, frameY, joinFrameId, frameId }) =>
-    placing.movePlaceInFrame(id, coordinate(frameX), coordinate(frameY), joinFrameId, frameId),
+    takingShipsAlong(() => placing.movePlaceInFrame(id, coordinate(frameX), coordinate(frameY), joinFrameId, frameId)),
   );
   handleSeriesWrite('frame:placeMany', ({ frameId, items }) =>
     placing.placeManyOnFrame(
@@ -64,7 +64,9 @@ function registerLocalMaps(): void {
   );
 
   handle('frame:previewGlobeRegistration', (frameId) => registration.previewFrameGlobeRegistration(frameId));
-  handle('frame:applyGlobeRegistration', (frameId) => registration.applyFrameGlobeRegistration(frameId));
+  handle('frame:applyGlobeRegistration', (frameId) =>
+    takingShipsAlong(() => registration.applyFrameGlobeRegistration(frameId)),
+  );
   handle('frame:previewChildAnchor', (frameId) => childAnchor.previewChildFrameAnchor(frameId));
   handle('frame:applyChildAnchor', (frameId) => childAnchor.applyChildFrameAnchor(frameId));
   handle('frame:setChildAnchor', ({ frameId, anchorScale, anchorRotationDeg }) =>

@@ -2,6 +2,7 @@ import { hasSeries } from '../db/database';
 import { requireFinite, requireText } from '../db/queries/common/writtenFields';
 import * as places from '../db/queries/map/mapPlaces';
 import { dismissRef, listDismissedRefs, restoreRef } from '../db/queries/map/refDismissals';
+import { takingShipsAlong } from '../services/map/movement/vesselMovement';
 import { rederiveScopeCounts } from '../services/map/places/deriveMap';
 import * as links from '../services/map/places/locationLinks';
 import * as mapGraph from '../services/map/places/mapGraph';
@@ -39,7 +40,9 @@ export function registerMapChannels(): void {
   handle('map:scenePassage', (eventId, entityRef) => resolveScenePassage(eventId, entityRef));
 
   handle('map:setPosition', ({ id, lat, lon }) =>
-    places.setPlacePosition(id, requireFinite(lat, 'the latitude'), requireFinite(lon, 'the longitude')),
+    takingShipsAlong(() =>
+      places.setPlacePosition(id, requireFinite(lat, 'the latitude'), requireFinite(lon, 'the longitude')),
+    ),
   );
   handle('map:clearPosition', ({ id }) => places.clearPlacePosition(id));
   handle('map:setPlaceKind', ({ id, placeKind }) => places.setPlaceKind(id, placeKind));

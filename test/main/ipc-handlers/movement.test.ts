@@ -88,6 +88,18 @@ test('what is aboard is where its vessel is, and falls back when the last scene 
   expect([getPlace('Cabin')?.lat, countOrphanVesselWaypoints()]).toEqual([1, 1]);
 });
 
+test('what is aboard goes along when the last port moves on the globe, or its scene is deleted', async () => {
+  plantFrame('Ship', 'vessel');
+  plantPlace('Cabin');
+  await ask('map:assignPlaceToFrame', { placeId: 'Cabin', frameId: 'Ship' });
+  await ask('map:setVesselWaypoint', { frameId: 'Ship', eventId: 's1', placeId: 'Inn' });
+  await ask('map:setVesselWaypoint', { frameId: 'Ship', eventId: 's2', placeId: 'Port' });
+  await ask('map:setPosition', { id: 'Port', lat: 7, lon: 8 });
+  expect(getPlace('Cabin')).toMatchObject({ lat: 7, lon: 8 });
+  await ask('timeline:deleteEvent', 's2');
+  expect(getPlace('Cabin')).toMatchObject({ lat: 1, lon: 1 });
+});
+
 test('what cannot be a vessel, or aboard one, is refused', async () => {
   plantPlace('Gull (ship)');
   plantFrame('gull', 'region');

@@ -32,6 +32,7 @@ import {
   upsertVesselWaypoint,
 } from '../../../db/queries/map/mapFrames';
 import { frameRefsOf, setPlacePosition, setPlaceRegisteredPosition } from '../../../db/queries/map/mapPlaces';
+import type { TransactionJob } from '../../../db/transaction';
 import { layOnParent } from '../frames/childFrameAnchor';
 
 /** A place aboard a vessel has no position of its own: it is where the voyage puts the vessel. */
@@ -120,6 +121,20 @@ export function giveGlobePosition(frameId: string, placeIds: readonly string[]):
     setPlacePosition(placeId, place.frameY, place.frameX);
   }
 }
+
+function spotsOfLastStops(): Map<string, string> {
+  const stops = [...listAllVesselWaypoints().values()].flatMap((voyage) => voyage.findLast(isOnGlobe) ?? []);
+  return new Map(stops.map(({ frameId, lat, lon }) => [frameId, `${lat},${lon}`]));
+}
+
+/** For a write that may move the port where a ship was last, or take that stop away: what is aboard goes along. */
+export const takingShipsAlong = <Result>(write: () => ReturnType<TransactionJob<Result>>): Result =>
+  inTransaction<Result>((() => {
+    const before = spotsOfLastStops();
+    const result = write();
+    for (const [frameId, spot] of spotsOfLastStops()) if (before.get(frameId) !== spot) applyVesselPositions(frameId);
+    return result;
+  }) as TransactionJob<Result>);
 
 export const applyAllVesselPositions = (): VesselPositionsApplied[] =>
   inTransaction(() => listVesselFrames().map(({ id }) => applyVesselPositions(id)));

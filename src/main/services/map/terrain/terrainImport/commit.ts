@@ -20,6 +20,7 @@ import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearch
 import { finishInSlices, forEachInSlices } from '../../../tasks/inSlices';
 import { planThenWrite } from '../../../tasks/readInSlices';
 import { followOnGlobe } from '../../frames/frameGlobeRegistration';
+import { takingShipsAlong } from '../../movement/vesselMovement';
 import { catchUpLocationSearch } from '../../places/locationSearch';
 import { type PlacePlan, planImportedPlaces } from './planImportedPlaces';
 import { IMPORT_FEATURE_SOURCE, importFeatureId, type Replacement, replacementOf } from './replacement';
@@ -91,7 +92,7 @@ export async function commitTerrainImport(
     return planImportedPlaces(frameId, registered.places, replaced?.placeKinds, opts.alignments ?? []);
   };
   const summary = await planThenWrite(plan, (planned) =>
-    withLocationSearchBehind(() => writeImport(frameId, features, replaced, planned)),
+    withLocationSearchBehind(() => takingShipsAlong(() => writeImport(frameId, features, replaced, planned))),
   );
   await catchUpLocationSearch();
   return {

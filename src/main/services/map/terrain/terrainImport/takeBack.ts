@@ -22,6 +22,7 @@ import { clearPlacePosition, deletePlaces, getPlace, upsertPlace } from '../../.
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
 import { planThenWrite, readInSlices } from '../../../tasks/readInSlices';
 import { followOnGlobe, listRegisteredFrom } from '../../frames/frameGlobeRegistration';
+import { takingShipsAlong } from '../../movement/vesselMovement';
 import { catchUpLocationSearch } from '../../places/locationSearch';
 import { registerSources } from './commit';
 import { planImportedPlaces } from './planImportedPlaces';
@@ -111,7 +112,9 @@ export async function takeBackTerrainImport(...request: Parameters<typeof takeBa
     }
     return summary;
   };
-  const taken = await planThenWrite(plan, (planned) => withLocationSearchBehind(() => write(planned)));
+  const taken = await planThenWrite(plan, (planned) =>
+    withLocationSearchBehind(() => takingShipsAlong(() => write(planned))),
+  );
   await catchUpLocationSearch();
   return taken;
 }
