@@ -2,6 +2,7 @@ import { hasSeries } from '../db/database';
 import { requireFinite, requireText } from '../db/queries/common/writtenFields';
 import * as places from '../db/queries/map/mapPlaces';
 import { dismissRef, listDismissedRefs, restoreRef } from '../db/queries/map/refDismissals';
+import { movePlaceOnGlobe } from '../services/map/frames/placeOnFrame';
 import { takingShipsAlong } from '../services/map/movement/vesselMovement';
 import { rederiveScopeCounts } from '../services/map/places/deriveMap';
 import * as links from '../services/map/places/locationLinks';
@@ -41,7 +42,7 @@ export function registerMapChannels(): void {
 
   handle('map:setPosition', ({ id, lat, lon }) =>
     takingShipsAlong(() =>
-      places.setPlacePosition(id, requireFinite(lat, 'the latitude'), requireFinite(lon, 'the longitude')),
+      movePlaceOnGlobe(id, requireFinite(lat, 'the latitude'), requireFinite(lon, 'the longitude')),
     ),
   );
   handle('map:clearPosition', ({ id }) => places.clearPlacePosition(id));

@@ -224,6 +224,20 @@ test('what a registration put on the globe moves there with its point, and stays
   expect(placeNamed('Well').lon).toBeCloseTo(5, 2);
 });
 
+test('the streets of a town lie with it on the globe, wherever the author or the map has moved it', async () => {
+  plantFrame('Realm', 'region');
+  plantOnFrame('Realm', 'Port', [0, 0], [0, 0]);
+  plantOnFrame('Realm', 'Fort', [10, 0], [0, 10]);
+  upsertFrame({ id: 'Streets', name: 'Port', frameKind: 'town', parentFrameId: 'Realm', anchorScale: 0.5 });
+  plantOnFrame('Streets', 'Lane', [4, 0]);
+  await ask(NOW, 'frame:applyGlobeRegistration', 'Realm');
+  expect(standingOf('Lane')).toBe('0,2 registered?');
+  await ask(NOW, 'frame:movePlace', { id: 'Port', frameX: 0, frameY: 20 });
+  expect([getFrame('Streets')?.anchorTy, standingOf('Lane')]).toEqual([20, '0,2 registered?']);
+  await ask(NOW, 'map:setPosition', { id: 'Port', lat: 7, lon: 5 });
+  expect(standingOf('Lane')).toBe('7,7 registered?');
+});
+
 test.each([
   { frameId: 'Realm', channel: 'frame:applyGlobeRegistration' },
   { frameId: 'Town', channel: 'frame:applyChildAnchor' },

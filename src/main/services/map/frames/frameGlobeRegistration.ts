@@ -16,6 +16,7 @@ import {
   resolveToGlobe,
   withKnownScale,
 } from '../../../../shared/map/frames/frameAnchors';
+import { findNestingPlace } from '../../../../shared/map/frames/nestingPlace';
 import { wrapLon } from '../../../../shared/map/places/coordinateSolver';
 import { isPositioned } from '../../../../shared/map/places/placePositions';
 import type {
@@ -39,10 +40,17 @@ import { listPlaces, setPlaceRegisteredPosition } from '../../../db/queries/map/
 
 /** Puts a tree of local maps on the globe, with all its places, from the few that the author has placed there by hand. */
 
+interface Town {
+  point: Point;
+  onGlobe: Point;
+}
+
 /** A place at its point in some frame's coordinates. A place on two frames of a tree is two members. */
 export interface Member {
   place: MapPlace;
   point: Point;
+  /** Finds the town in which its map is nested, if the author has put that on the globe. */
+  findTown?(): Town | null;
 }
 
 export const NOTHING_FORECAST: RegistrationForecast = { willPlace: 0, willRefresh: 0, lockedCount: 0 };
@@ -83,14 +91,39 @@ export function collectTree(root: MapFrame): Map<string, MapFrame[]> {
   return tree;
 }
 
+/** The innermost, where maps are nested in each other. */
+function townAround(chain: readonly MapFrame[], membersOf: ReadonlyMap<string, Member[]>): Town | null {
+  const carriers = [...chain];
+  for (let nested = carriers.pop(); nested; nested = carriers.pop()) {
+    const { anchorTx, anchorTy, parentFrameId } = nested;
+    const there = (membersOf.get(parentFrameId ?? '') ?? []).flatMap(({ place, point: [frameX, frameY] }) =>
+      frameX === anchorTx && frameY === anchorTy ? [{ ...place, frameX, frameY }] : [],
+    );
+    const town = findNestingPlace(nested, there);
+    const [pair] = town ? vouchedPairs([{ place: town, point: [anchorTx, anchorTy] }]) : [];
+    if (pair) return { point: resolveToGlobe(carriers.map(withKnownScale), pair.src), onGlobe: pair.dst };
+  }
+  return null;
+}
+
+/** Where a member lies on the globe: with its town, which may lie apart from the spot that the map has for it. */
+function globePointOf({ point, findTown }: Member, anchor: FrameAnchor): Point {
+  const [lon, lat] = applyAnchor(anchor, point);
+  const town = findTown?.();
+  if (!town) return [lon, lat];
+  const [townLon, townLat] = applyAnchor(anchor, town.point);
+  return [lon + town.onGlobe[0] - townLon, lat + town.onGlobe[1] - townLat];
+}
+
 /** Its members stand at their points in the root's coordinates. */
 function buildModel(frameId: string, places?: readonly MapPlace[]) {
   const root = resolveRoot(frameId);
   const membersOf = readMembers(places);
   const members = [...collectTree(root)].flatMap(([id, chain]) => {
     const [isExact, carriers] = [!chain.some(hasNoScale), chain.map(withKnownScale)];
+    const findTown = () => townAround(chain, membersOf);
     return (membersOf.get(id) ?? []).map(({ place, point }) => {
-      return { place, point: resolveToGlobe(carriers, point), isExact, chain };
+      return { place, point: resolveToGlobe(carriers, point), findTown, isExact, chain };
     });
   });
   return { root, members, pairs: vouchedPairs(members.filter(({ isExact }) => isExact)) };
@@ -163,11 +196,12 @@ export function previewFrameGlobeRegistration(frameId: string): GlobeRegistratio
 /** Gives each member the position that its point has under the anchor of its root. To be run in one transaction. */
 export function registerMembers(members: readonly Member[], anchor: FrameAnchor) {
   const done = { placed: 0, refreshed: 0, lockedSkipped: 0, warnings: [] as string[] };
-  for (const { place, point } of members) {
+  for (const member of members) {
+    const { place } = member;
     const action = classify(place);
     if (action === 'locked') done.lockedSkipped += 1;
     if (action === 'locked' || action === 'skip') continue;
-    const [lon, lat] = applyAnchor(anchor, point);
+    const [lon, lat] = globePointOf(member, anchor);
     if (Math.abs(lat) <= 90) {
       setPlaceRegisteredPosition(place.id, lat, wrapLon(lon));
       done[action === 'place' ? 'placed' : 'refreshed'] += 1;
@@ -221,8 +255,9 @@ export function followOnGlobe(frameId: string): () => string[] {
 /** The places of the frame's tree that lie on the globe only because a registration has put them there from this tree. */
 export function listRegisteredFrom(frameId: string): Set<string> {
   const { root, members } = buildModel(frameId);
-  const isHere = ({ place, point }: Member): boolean => {
-    const [lon, lat] = applyAnchor(root, point);
+  const isHere = (member: Member): boolean => {
+    const { place } = member;
+    const [lon, lat] = globePointOf(member, root);
     return (
       classify(place) === 'refresh' &&
       Math.abs(Number(place.lat) - lat) < 1e-6 &&

@@ -22,7 +22,7 @@ import { getPlace, listPlaceNames, listPlaces, setPlacePosition, upsertPlace } f
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { giveGlobePosition } from '../movement/vesselMovement';
 import { mapKind, readCanonicalNames, variantClassOf } from '../places/seedPlaces';
-import { fanOut } from './childFrameAnchor';
+import { fanOut, layOnParent } from './childFrameAnchor';
 import { followOnGlobe } from './frameGlobeRegistration';
 
 /** The author puts places, and locations that have no place yet, on a map. Linked names count as one location. */
@@ -102,6 +102,18 @@ export const placeBibleLocationOnGlobe = (name: string, lat: number, lon: number
     if (!found.minted) return { place: null, refused: 'it is already on the map' };
     const place = setPlacePosition(found.placeId, lat, lon);
     return place ? { place } : { place: null, refused: MAP_REFUSED };
+  });
+
+/** A map that is nested in the place goes along. Null for a place that is gone. */
+export const movePlaceOnGlobe = (id: string, lat: number, lon: number): MapPlace | null =>
+  inTransaction(() => {
+    const place = setPlacePosition(id, lat, lon);
+    for (const { frameId, frameX, frameY } of place?.frames ?? []) {
+      for (const nested of listChildFrames(frameId)) {
+        if (nested.anchorTx === frameX && nested.anchorTy === frameY) layOnParent(nested.id);
+      }
+    }
+    return place;
   });
 
 /**
