@@ -88,6 +88,26 @@ test('header and rail follow the open chapter, whichever book was active and wha
   await page.getByRole('heading', { name: 'Landfall — at night' }).waitFor();
 });
 
+test('Ctrl+Z takes back all that was typed in one go, and lines that became one in the title', async () => {
+  const { page, press } = await openChapter({ Harbour: 'The Ferry\nLeaves\n' });
+  await press('Edit');
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+c');
+  const title = page.getByLabel('Chapter title');
+  await title.press('Home');
+  await page.keyboard.press('Control+v');
+  await page.keyboard.type('the ');
+  await page.keyboard.press('Enter');
+  expect(await title.inputValue()).toBe('The Ferry Leaves the Harbour');
+  for (let press = 0; press < 2; press += 1) await page.keyboard.press('Control+z');
+  expect(await title.inputValue()).toBe('Harbour');
+
+  const intent = page.getByLabel('What this chapter is for');
+  await intent.pressSequentially('The lamp fails.');
+  await page.keyboard.press('Control+z');
+  expect(await intent.inputValue()).toBe('');
+});
+
 test('a save that fails says so and keeps the text', async () => {
   const { id, page, press, answerQuestion, prose } = await openChapter(
     { Harbour: 'Fog.', Ford: '' },

@@ -2,6 +2,7 @@ import { type ChangeEvent, type KeyboardEvent, type Ref, useId, useState } from 
 import { useUnsavedTyping } from '../../../hooks/useUnsavedTyping';
 import { READING_FACE } from '../prose/Prose';
 import { CONTROL_BOX, Labelled, type LabelledProps } from './Labelled';
+import { TextArea } from './TextArea';
 
 export interface FieldProps extends LabelledProps {
   value: string;
@@ -56,7 +57,7 @@ export function Field(props: FieldProps) {
     <Labelled {...props}>
       {(control) =>
         lines > 1 || props.wraps ? (
-          <textarea
+          <TextArea
             {...control}
             {...box}
             style={{ minHeight: `calc(${lines}lh + 0.875rem)` }}

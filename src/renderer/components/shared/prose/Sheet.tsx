@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { TextArea } from '../fields/TextArea';
 import { Toolbar } from '../layout/Toolbar';
 
 /** One column of prose under a bar of buttons. The bar stands outside of what scrolls, so it never covers the caret. */
@@ -45,6 +46,19 @@ export const SheetTitle = ({ children }: { children: string }) => (
   </h1>
 );
 
+/** Takes the line breaks out of a text before it is inserted. Afterwards, the caret and Ctrl+Z would lose their place. */
+function insertOnOneLine(event: InputEvent): void {
+  const text = event.inputType === 'insertLineBreak' ? '\n' : (event.data ?? '');
+  if (!/[\r\n]/.test(text)) return;
+  event.preventDefault();
+  if (text !== '\n') document.execCommand('insertText', false, text.replace(/\s*[\r\n]\s*/g, ' '));
+}
+
+function holdOneLine(box: HTMLTextAreaElement): () => void {
+  box.addEventListener('beforeinput', insertOnOneLine);
+  return () => box.removeEventListener('beforeinput', insertOnOneLine);
+}
+
 /** `SheetTitle` with a caret. It wraps as the heading does, but holds no line break. */
 export function SheetTitleField({
   label,
@@ -58,15 +72,15 @@ export function SheetTitleField({
   onChange(value: string): void;
 }) {
   return (
-    <textarea
+    <TextArea
+      ref={holdOneLine}
       dir="auto"
       aria-label={label}
       placeholder={label}
       autoComplete="off"
       value={value}
       readOnly={readOnly}
-      onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && event.preventDefault()}
-      onChange={(event) => onChange(event.target.value.replaceAll('\n', ' '))}
+      onChange={(event) => onChange(event.target.value)}
       className={`block field-sizing-content w-full resize-none overflow-clip border-b border-dashed border-edge caret-accent outline-none placeholder:text-muted focus:border-solid focus:border-accent ${TITLE_FACE}`}
     />
   );
