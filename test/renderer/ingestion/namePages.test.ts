@@ -126,7 +126,7 @@ test("a merge takes the brief's tick along, and the old name out of the writers'
       return listCharacterProfiles();
     },
     'identity:decide': (decision) => {
-      decide(decision);
+      void decide(decision);
       return new Promise(() => undefined);
     },
   });
