@@ -3,6 +3,7 @@ import { useParams } from 'react-router';
 import { counted } from '../../shared/common/counted';
 import {
   type LineageRow,
+  numberedTitle,
   SECTION_NOUN,
   SECTION_NOUN_PLURAL,
   type SectionRow,
@@ -25,11 +26,12 @@ import { askBeforeLeaving } from '../stores/typing';
 
 const noun = SECTION_NOUN.toLowerCase();
 
-function deleteQuestion({ id, title, documentId }: SectionRow, lineage: LineageRow[]): string {
+function deleteQuestion({ id, number, title, inBook, documentId }: SectionRow, lineage: LineageRow[]): string {
   const variants = lineage.filter(({ parentId }) => parentId === id).length;
   const kept = variants === 0 ? '' : ` Its ${counted(variants, 'variant')} will be kept, no longer linked to it.`;
   const manuscript = documentId === null ? '' : ' The manuscript it came from is not.';
-  return `Delete "${title}"? Its prose is deleted with it.${manuscript}${kept}`;
+  const name = inBook ? numberedTitle(number, title) : title;
+  return `Delete "${name}"? Its prose is deleted with it.${manuscript}${kept}`;
 }
 
 /** One chapter, to read and to write, beside all the others of its book. */

@@ -114,7 +114,7 @@ test('what fails says so, loses nothing and can be done again', async () => {
   );
   const deleteHarbour = async () => {
     await main.getByRole('listitem').filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Delete' }).click();
-    await dialog.getByText('Delete "Harbour"? This removes ALL scenes and their data. Its prose is deleted').waitFor();
+    await dialog.getByText('Delete "Chapter 1: Harbour"? This removes ALL scenes and their data.').waitFor();
     await dialog.getByRole('button', { name: 'Delete' }).click();
   };
 
@@ -131,7 +131,7 @@ test('what fails says so, loses nothing and can be done again', async () => {
 
   diskIsFull = false;
   await deleteHarbour();
-  await main.getByRole('button', { name: 'Chapter 1: Ford' }).waitFor();
+  await main.getByRole('button', { name: /^Chapter 1: Ford/ }).waitFor();
   expect(await main.getByRole('listitem').count()).toBe(1);
 });
 

@@ -83,7 +83,7 @@ test('a message that is not sent stays in its box, on other pages too, and is gi
   await page.getByRole('tab', { name: 'Chapter chat' }).click();
   await box.fill('And the tide?');
   await push('ready:navigate', '/');
-  await press('Delete “Harbour”');
+  await press('Delete “Chapter 1: Harbour”');
   await press('Delete');
   await page.getByRole('main').getByText('No chapters yet.').waitFor();
   await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();

@@ -37,6 +37,10 @@ function useActiveRoster(): Request<RosterEntry[]> {
   return { ...reading, data: null, failure: booksFailure, loading: reading.loading || books.length > 0 };
 }
 
+/** Where each part of a book begins at "I" again, only the number tells one chapter from another. */
+const shownTitle = ({ title, position }: RosterEntry): string =>
+  position === null ? title : numberedTitle(position, title);
+
 /** The chapters of the active book with the variants kept beside them, and the way to more of both. */
 export function Manuscript() {
   const request = useActiveRoster();
@@ -81,7 +85,7 @@ export function Manuscript() {
               <IconButton
                 small
                 icon="×"
-                label={`Delete “${entry.title}”`}
+                label={`Delete “${shownTitle(entry)}”`}
                 hint="Delete chapter"
                 onClick={() => setDoomed(entry)}
               />
@@ -103,10 +107,10 @@ export function Manuscript() {
 
 /** Only a chapter of the book itself has a status. */
 function RosterRow({ entry, status }: { entry: RosterEntry; status: string | undefined }) {
-  const { title, position, inArrangement, isVariant, branchReason } = entry;
+  const { inArrangement, isVariant, branchReason } = entry;
   return (
     <RowText
-      title={position === null ? title : numberedTitle(position, title)}
+      title={shownTitle(entry)}
       muted={!inArrangement}
       detail={isVariant && branchReason !== '' && `variant — ${branchReason}`}
       aside={
@@ -119,7 +123,8 @@ function RosterRow({ entry, status }: { entry: RosterEntry; status: string | und
   );
 }
 
-function DeleteChapterDialog({ entry: { chapterId, title }, onClose }: { entry: RosterEntry; onClose(): void }) {
+function DeleteChapterDialog({ entry, onClose }: { entry: RosterEntry; onClose(): void }) {
+  const { chapterId } = entry;
   const bumpSections = useProductionStore((store) => store.bumpSections);
   const numberLeft = useNumberLeft(chapterId);
   const deleting = useAction(async () => {
@@ -132,7 +137,7 @@ function DeleteChapterDialog({ entry: { chapterId, title }, onClose }: { entry: 
       open
       onOpenChange={onClose}
       title={`Delete this ${SECTION_NOUN.toLowerCase()}`}
-      description={`Delete "${title}"? This removes ALL scenes and their data.\n\nIts prose is deleted with it.${numberLeft} This cannot be undone.`}
+      description={`Delete "${shownTitle(entry)}"? This removes ALL scenes and their data.\n\nIts prose is deleted with it.${numberLeft} This cannot be undone.`}
       onConfirm={deleting.run}
       loading={deleting.busy}
       failure={deleting.failure}
