@@ -127,6 +127,11 @@ test('a run belongs to the series in which it was asked for, through a switch, a
     cancelled: true,
     why: 'that run wrote into "First"; the open series is "Other"',
   });
+  updateSeries(other.id, { name: 'First' });
+  expect(await makeChapter(runId)).toMatchObject({
+    ok: false,
+    why: expect.stringContaining('another one of that name'),
+  });
 
   await ask(NOW, 'series:switch', first.id);
   updateSeries(first.id, { name: 'Renamed' });

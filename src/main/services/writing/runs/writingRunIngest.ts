@@ -7,7 +7,7 @@ import { hasSeries } from '../../../db/database';
 import { getDocumentByHash } from '../../../db/queries/facts/documents';
 import { getBook } from '../../../db/queries/sections/books';
 import { getChapter } from '../../../db/queries/sections/chapters';
-import { currentSeries } from '../../../db/queries/series/series';
+import { currentSeries, getSeries } from '../../../db/queries/series/series';
 import { makeChapterFromDocument } from '../../ingestion/chapters/chapterSpine/fromDocument';
 import { prepareSourceContent } from '../../ingestion/intake/intake';
 import { isSafeRunId, readWritingGeneration, readWritingRun, UNSAFE_RUN_ID } from './writingRuns';
@@ -59,9 +59,12 @@ export function resolveGenerationForIngest(asked: StoredGeneration & OpenSeries)
   if (!openSeries.trim())
     return refused('no series is open — open the series this run wrote into before reading it in');
   const { series, seriesId, book, sectionTitle, sectionId } = run.site;
-  // The id outlives a rename, and the name an export and import.
-  if (seriesId !== openSeriesId && !sameSeries(series, openSeries)) {
-    return refused(`that run wrote into "${series}"; the open series is "${openSeries}"`);
+  // The id outlives a rename, and tells two series of one name apart. The name outlives an export and import.
+  const isStillHere = seriesId !== null && getSeries(seriesId) !== null;
+  const hasItsName = sameSeries(series, openSeries);
+  if (isStillHere ? seriesId !== openSeriesId : !hasItsName) {
+    const which = hasItsName ? 'another one of that name' : `"${openSeries}"`;
+    return refused(`that run wrote into "${series}"; the open series is ${which}`);
   }
   const { body, missing } = readWritingGeneration(root, runId, callIndex);
   if (missing !== null) return refused(missing);

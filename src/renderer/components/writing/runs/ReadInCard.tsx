@@ -18,10 +18,13 @@ const CHAPTER_HINT =
 
 /** Why the run's prose can't go into the series that is open; null when it can. */
 function useSeriesObstacle({ series, seriesId }: ReadableRun['site']): string | null {
-  const open = useSeriesStore(({ activeSeries }) => activeSeries);
+  const { activeSeries: open, series: all } = useSeriesStore();
   if (!open) return 'No series is open. Open the series this run wrote into first.';
-  if (open.id === seriesId || open.name === series) return null;
-  return `This run wrote into “${series}”, and the open series is “${open.name}”. Switch series to read it in.`;
+  const own = all.find(({ id }) => id === seriesId);
+  if (own ? own.id === open.id : open.name === series) return null;
+  if (own?.name === open.name)
+    return `This run wrote into another series called “${own.name}”, which is stored in ${own.slug}. Switch series to read it in.`;
+  return `This run wrote into “${own?.name ?? series}”, and the open series is “${open.name}”. Switch series to read it in.`;
 }
 
 export function ReadInCard({
