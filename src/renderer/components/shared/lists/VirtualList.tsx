@@ -36,8 +36,8 @@ const HEIGHTS = {
   /** As tall as its rows: it scrolls with the page or pane that it stands in. */
   rows: { look: '', rem: 0 },
   short: { look: 'max-h-48 overflow-y-auto', rem: 12 },
-  /** In a small window it still fits a dialog, so that only one of them scrolls. */
-  tall: { look: 'max-h-[min(28rem,44dvh)] overflow-y-auto', rem: 28 },
+  /** In a dialog of a small window it leaves room for the rest, so that only one of them scrolls. */
+  tall: { look: 'max-h-[min(28rem,60dvh)] overflow-y-auto in-[[role=dialog]]:max-h-[min(28rem,44dvh)]', rem: 28 },
 };
 
 /** These have their own use for the arrow keys. */
