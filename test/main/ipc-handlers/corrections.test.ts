@@ -1,24 +1,63 @@
 import { expect, test } from 'vitest';
-import { getCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
+import { getCandidate } from '../../../src/main/db/queries/ingestion/candidates';
+import {
+  getCharacterProfile,
+  listCharacterNames,
+} from '../../../src/main/db/queries/records/characters/characterProfiles';
+import { listSkillsFor } from '../../../src/main/db/queries/records/characters/characterSkills';
 import { factOf } from '../../../src/main/runs/ingestion/promotion/sources';
 import { ask } from './handlerContext';
-import { approveAll, book, candidates, fileWith, NOW, readingForEachTest } from './readingContext';
+import { isTriage, madeUpBook, readPassage } from './passageReader';
+import { candidates, extractions, fileWith, NOW, readingForEachTest, standIn } from './readingContext';
 
 readingForEachTest();
 
 /** What the author types into a finding that waits for her is in the bible as she typed it. */
 
-const read = (file = book, options = {}) => ask(NOW, 'ingestion:runFunnel', file, options);
+const read = (file: string, options = {}) => ask(NOW, 'ingestion:runFunnel', file, options);
 const edit = (id: string, patch: object) => ask(NOW, 'ingestion:updateCandidate', id, patch);
+const waiting = async () => (await candidates()).filter(({ status }) => status === 'pending');
 
-async function promoteAll() {
-  await approveAll();
-  return ask(NOW, 'ingestion:promote');
+async function approveWaiting() {
+  const ids = (await waiting()).map(({ id }) => id);
+  await ask(NOW, 'ingestion:updateStatusBulk', ids, 'approved');
 }
 
-/** A book in which somebody is at work, and is said to be good at it. */
-const atWork = (name: string, occupation: string) =>
-  fileWith('work.md', `# Chapter 1\n\n${name} worked as a ${occupation} in town. ${'The tide went out. '.repeat(60)}`);
+/** A draft of a book in which somebody is at work, among others. */
+const atWork = (name: string, occupation: string, birds = 'gulls') => {
+  const text = madeUpBook({ peopleAChapter: 1 }).replace(/\w+ worked as a \w+/, `${name} worked as a ${occupation}`);
+  return fileWith('work.md', text.replaceAll('gulls', birds));
+};
+
+test('whoever she calls otherwise in the review has that name, whatever the text goes on calling them', async () => {
+  standIn.reset({
+    answer(question) {
+      const { json } = readPassage(question) as { json: { items: object[] } };
+      if (isTriage(question) || !question.user.includes('Ros worked')) return { json };
+      const fields = [{ field: 'level', origin: 'revealed', confidence: 'high', quote: 'worked as a pilot' }];
+      const payload = { character: 'Ros', skill: 'steering', level: 'fair' };
+      return {
+        json: { ...json, items: [...json.items, { candidate_type: 'skill', title: 'Steering', payload, fields }] },
+      };
+    },
+  });
+  await read(atWork('Ros', 'pilot'));
+  const ros = (await candidates()).find(({ title }) => title === 'Ros')?.id ?? '';
+  await edit(ros, { title: 'Rosalind', payload: getCandidate(ros)?.payload });
+  await approveWaiting();
+  const file = atWork('Ros', 'pilot', 'terns');
+  await read(file);
+  expect(await waiting()).toEqual([]);
+  expect(await ask(NOW, 'ingestion:promote')).toMatchObject({ declined: [], errors: [] });
+  const called = listCharacterNames().filter((name) => name.startsWith('Ros'));
+  expect([called, listSkillsFor('Rosalind').length]).toEqual([['Rosalind'], 1]);
+
+  await read(file, { force: true });
+  expect(await waiting()).toEqual([]);
+  standIn.reset();
+  await read(file);
+  expect(extractions()).toEqual([]);
+});
 
 test('what she has typed over a value cites no passage, and gives way to nothing but what she types later', async () => {
   const drafts = [
@@ -28,9 +67,10 @@ test('what she has typed over a value cites no passage, and gives way to nothing
   ];
   for (const { says, typed, origin, quotes } of drafts) {
     await read(atWork('Wren', says));
-    const [waiting] = (await candidates()).filter(({ status }) => status === 'pending');
-    for (const occupation of typed) await edit(waiting?.id ?? '', { payload: { name: 'Wren', occupation } });
-    await promoteAll();
+    const wren = (await waiting()).find(({ title }) => title === 'Wren')?.id ?? '';
+    for (const occupation of typed) await edit(wren, { payload: { name: 'Wren', occupation } });
+    await approveWaiting();
+    await ask(NOW, 'ingestion:promote');
     const fact = factOf('character', 'Wren', 'occupation');
     expect([getCharacterProfile('Wren')?.occupation, fact?.assertedValue]).toEqual([typed.at(-1), typed.at(-1)]);
     expect([fact?.origin, fact?.evidence.map(({ quote }) => quote)]).toEqual([origin, quotes]);

@@ -316,6 +316,16 @@ export const listRetitled = (): IngestionCandidate[] =>
     .all()
     .map(toCandidate);
 
+/** What she has corrected of these texts, but for what waits or was refused. Another may have taken its place since. */
+export const listCorrected = (documentIds: readonly string[]): IngestionCandidate[] =>
+  listWhere(
+    and(
+      inArray(candidates.status, ['approved', 'superseded']),
+      inArray(candidates.documentId, idsIn(documentIds)),
+      sql`${candidates.fieldProvenance} LIKE '%"correctedFrom"%'`,
+    ),
+  );
+
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));
 

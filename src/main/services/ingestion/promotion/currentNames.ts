@@ -1,14 +1,17 @@
 import { asText, isOneOf } from '../../../../shared/common/unknownValues';
 import { type CataloguedKind, isCatalogued } from '../../../../shared/facts/bibleFields';
 import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../../../../shared/identity/nameSites';
+import { spellingForm } from '../../../../shared/identity/names';
 import { partedTest } from '../../../../shared/identity/partedNames';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listDecidedSpellings, listSpellings } from '../../../db/queries/facts/spellings';
 import { listRejections } from '../../../db/queries/identity/ledger';
+import { listCorrected } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
-import { isNoted } from '../reading/corrections';
+import { isNoted, nameFieldOf, underNewTitle } from '../reading/corrections';
 import { hasLost, identityKey } from '../reading/itemMerge';
 import { type Payload, SET_COLS } from './adapter';
 import { presentFields, storedRowOf } from './enrichment';
@@ -86,15 +89,39 @@ export function latestName(kind: MergeSubjectKind, name: string): string {
   return storedRowOf(kind, now) ? now : name;
 }
 
+type GivenNames = (kinds: readonly string[], name: string) => string | undefined;
+
+/**
+ * Whom a text means by a name in whose place she has put another when she reviewed the finding: the rest of what it tells
+ * of them still has its own.
+ */
+export function readGivenNames(documentId: string | null): GivenNames {
+  const renamed = documentId ? listCorrected([documentId, ...listEarlierDrafts(documentId)]) : [];
+  const given = new Map<string, string>();
+  for (const { candidateType: type, title, payload, fieldProvenance } of renamed.map(underNewTitle)) {
+    const nameField = nameFieldOf(type);
+    for (const { field, correctedFrom } of fieldProvenance) {
+      const former = field === 'title' || field === nameField ? spellingForm(asText(correctedFrom)) : '';
+      if (former) given.set(`${type} ${former}`, asText(payload[nameField]) || title);
+    }
+  }
+  const hers = new Set(given.values());
+  return (kinds, name) =>
+    hers.has(name) ? undefined : kinds.flatMap((kind) => given.get(`${kind} ${spellingForm(name)}`) ?? [])[0];
+}
+
 /**
  * Who is meant today by a name that only a draft has. Where the author has merged Beth into Beth Lane, and renamed her Ros
  * Lane when the draft did, its "Ros" is nobody else. `names` are those of the draft that she has changed in the bible too.
  */
-export function nameReader(names: ChangedNames): typeof currentName {
+export function nameReader(names: ChangedNames, givenName: GivenNames): typeof currentName {
   return (kinds, name) => {
     const now = currentName(kinds, name);
+    if (now !== name || hasRecord(kinds, name)) return now;
+    const given = givenName(kinds, name);
+    if (given) return currentName(kinds, given);
     const former = underNames(names, name);
-    if (now !== name || former === name || kinds.some((kind) => storedRowOf(kind, name))) return now;
+    if (former === name) return name;
     const through = currentName(kinds, former);
     return through === former ? name : through;
   };
@@ -107,15 +134,16 @@ export function nameReader(names: ChangedNames): typeof currentName {
 function underHeldTitle(
   candidate: IngestionCandidate,
   names: ChangedNames,
+  givenName: GivenNames,
   asWritten: (name: string) => string,
 ): IngestionCandidate {
   const { candidateType: type, title, payload } = candidate;
   if (!isCatalogued(type)) return candidate;
   const held = (ref: string): string =>
-    [ref, underNames(names, ref)].find((each) => storedRowOf(type, each)) ??
+    [ref, underNames(names, ref), givenName([type], ref) ?? ref].find((each) => storedRowOf(type, each)) ??
     recordSpelledLike([type], ref) ??
     asWritten(ref);
-  const key = type === 'setup_payoff' ? 'setup' : 'name';
+  const key = nameFieldOf(type);
   const named = payload[key] ? { ...payload, [key]: held(asText(payload[key])) } : payload;
   return { ...candidate, title: held(title), payload: named };
 }
@@ -143,16 +171,19 @@ export function currentNamesReader(
   draftNames: (documentId: string | null) => ChangedNames,
 ): (candidate: IngestionCandidate) => IngestionCandidate {
   const writtenAs = openWrittenNames();
+  const givenIn = new Map<string | null, GivenNames>();
   const told = new Map<string, { toldAs: string; values: Payload }>();
   return (candidate) => {
     const names = draftNames(candidate.documentId);
-    const today = nameReader(names);
+    const givenName = givenIn.get(candidate.documentId) ?? readGivenNames(candidate.documentId);
+    givenIn.set(candidate.documentId, givenName);
+    const today = nameReader(names, givenName);
     const asWritten = (name: string): string => writtenAs(candidate.documentId, name);
     const nameNow: typeof currentName = (kinds, name) => {
       const now = today(kinds, name);
       return now !== name || hasRecord(kinds, name) ? now : today(kinds, asWritten(name));
     };
-    const renamed = underHeldTitle(underCurrentNames(candidate, nameNow), names, asWritten);
+    const renamed = underHeldTitle(underCurrentNames(candidate, nameNow), names, givenName, asWritten);
     const [toldAs, subject] = [identityKey(candidate), `${candidate.runId} ${identityKey(renamed)}`];
     const earlier = told.get(subject);
     const columns = isCatalogued(candidate.candidateType) ? SET_COLS[candidate.candidateType] : [];

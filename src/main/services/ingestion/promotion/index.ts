@@ -17,7 +17,7 @@ import { graphMirrorsThisSeries, runAct, runUnmirroredAct } from '../../graph/mi
 import type { ReportPromoted } from '../../history/notedWrites';
 import { tryRebuildGraph } from '../../series/GraphRebuilder';
 import { forEachInSlices } from '../../tasks/inSlices';
-import { withoutUndone } from '../reading/corrections';
+import { underNewTitle, withoutUndone } from '../reading/corrections';
 import { readNamesInBible } from '../reading/earlierNames';
 import type { Adapter } from './adapter';
 import { currentNamesReader } from './currentNames';
@@ -163,7 +163,7 @@ async function promoteOne(
   }
 
   const { fieldProvenance } = stored.updatedAt === before.updatedAt ? before : stored;
-  const candidate = underCurrentNames(coerceCandidate(withoutUndone({ ...stored, fieldProvenance })));
+  const candidate = underCurrentNames(coerceCandidate(underNewTitle(withoutUndone({ ...stored, fieldProvenance }))));
   const outcome = await act(() => promoteRows(graph, adapter, candidate));
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;

@@ -29,6 +29,22 @@ export function withoutUndone(one: IngestionCandidate): IngestionCandidate {
   return { ...one, fieldProvenance };
 }
 
+/** The field that says what a finding is called, beside its title. */
+export const nameFieldOf = (type: string): string => (type === 'setup_payoff' ? 'setup' : 'name');
+
+/** A new title is a new name too, unless she has put another into the fields. */
+export function underNewTitle(one: IngestionCandidate): IngestionCandidate {
+  const { title, payload, fieldProvenance } = one;
+  const field = nameFieldOf(one.candidateType);
+  const isNew = fieldProvenance.some(
+    (entry) => entry.field === 'title' && isNoted(entry) && entry.correctedFrom !== title,
+  );
+  const hasOwnName = fieldProvenance.some((entry) => entry.field === field && isNoted(entry));
+  return isNew && title.trim() && payload[field] && !hasOwnName
+    ? { ...one, payload: { ...payload, [field]: title.trim() } }
+    : one;
+}
+
 type Corrected = Pick<
   IngestionCandidate,
   'candidateType' | 'title' | 'payload' | 'fieldProvenance' | 'qualityGrade' | 'relevanceGrade'

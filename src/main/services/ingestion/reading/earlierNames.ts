@@ -8,7 +8,7 @@ import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
 import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
-import { currentName, latestName, nameReader, underCurrentNames } from '../promotion/currentNames';
+import { currentName, latestName, nameReader, readGivenNames, underCurrentNames } from '../promotion/currentNames';
 import { storedRowOf } from '../promotion/enrichment';
 
 /**
@@ -79,7 +79,7 @@ export function* openDraftNames(documentId: string | null) {
   const names = yield* namesBefore(documentId);
   const inBible = changedInBible(names);
   const withOpen = withOpenNames(names, inBible);
-  const nameNow = nameReader(inBible);
+  const nameNow = nameReader(inBible, readGivenNames(documentId));
   const toldNow = (one: Named): Named => underCurrentNames(one, nameNow);
   const titleUnder = (called: ChangedNames, one: Named): string => underNames(called, toldNow(one).title);
   return {
