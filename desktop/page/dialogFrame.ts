@@ -57,6 +57,17 @@ export function dialogFrame(style: string): DialogFrame {
     return element;
   };
 
+  /** Closing a dialog gives the focus back, but no caret: what the author types next would go nowhere. */
+  function rememberCaret(): () => void {
+    const box = document.activeElement;
+    if (!(box instanceof HTMLTextAreaElement || box instanceof HTMLInputElement)) return () => undefined;
+    const { selectionStart, selectionEnd, selectionDirection } = box;
+    return () => {
+      if (selectionStart === null || document.activeElement !== box) return;
+      box.setSelectionRange(selectionStart, selectionEnd, selectionDirection ?? undefined);
+    };
+  }
+
   return {
     make,
     show(kind, title, fill) {
@@ -69,10 +80,12 @@ export function dialogFrame(style: string): DialogFrame {
       root.append(dialog);
       document.documentElement.append(host);
       open.set(host, root);
+      const putCaretBack = rememberCaret();
       return new Promise((resolve) => {
         dialog.addEventListener('close', () => {
           host.remove();
           open.delete(host);
+          putCaretBack();
           resolve(undefined);
         });
         fill(form, (answer) => {

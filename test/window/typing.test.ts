@@ -4,18 +4,19 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { Dialogs, startApplication } from './kit';
 
-test('typing in a dialog survives Ctrl+R and the way back', async () => {
+test('typing in a dialog survives Ctrl+R and the way back, and goes on where it was', async () => {
   const { page, close } = await startApplication();
   const dialogs = await Dialogs.of(page);
   await page.getByRole('button', { name: 'Settings', exact: true }).click();
   await page.getByRole('button', { name: 'Dashboard' }).click();
   await page.getByRole('button', { name: 'Create your first story' }).click();
-  await page.keyboard.type('The Salt Road');
+  await page.keyboard.type('The Salt');
 
   await page.keyboard.press('Control+r');
   expect(await dialogs.title()).toBe('Discard what you typed?');
   await dialogs.press('Keep typing');
   await dialogs.closed();
+  await page.keyboard.type(' Road');
   const question = page.getByRole('dialog', { name: 'Discard what you typed?' });
   await page.evaluate(() => history.back());
   await question.getByRole('button', { name: 'Keep typing' }).click();
