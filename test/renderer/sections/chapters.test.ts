@@ -44,7 +44,7 @@ test('typing is never left without a question, and saved only when it was', asyn
   await press(/Harbour/);
   await press('Edit');
   await prose.press('Control+End');
-  await prose.pressSequentially(' Then the lamp went out.');
+  await prose.pressSequentially(' Then the lamp');
   for (const leave of [
     () => press(/Ford/),
     () => push('ready:navigate', '/'),
@@ -53,7 +53,9 @@ test('typing is never left without a question, and saved only when it was', asyn
   ]) {
     await leave();
     await answerQuestion('Keep typing');
+    await expect.poll(() => prose.evaluate((box) => box === document.activeElement)).toBe(true);
   }
+  await page.keyboard.type(' went out.');
   const typed = 'Fog.\n\nShe waited. Then the lamp went out.';
   expect(await prose.inputValue()).toBe(typed);
   expect(getSection(id)?.body).toBe('Fog.\r\n\r\nShe waited.');

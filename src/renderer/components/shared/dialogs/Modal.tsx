@@ -33,6 +33,7 @@ export function Modal({
   staysOnClickBeside = strict,
   marksTyping = true,
   failure = null,
+  returnTo,
   onKeyDown,
 }: {
   open: boolean;
@@ -59,6 +60,8 @@ export function Modal({
   marksTyping?: boolean;
   /** Stands above the buttons, where it is seen however far the rest is scrolled. */
   failure?: string | null;
+  /** What has the focus afterwards, where that isn't what opened it. */
+  returnTo?(): HTMLElement | null;
   /** Hears the keys pressed anywhere in it. */
   onKeyDown?: KeyboardEventHandler;
 }) {
@@ -89,8 +92,8 @@ export function Modal({
 
   function returnFocus(event: Event): void {
     event.preventDefault();
-    const { current } = opener;
-    if (current instanceof HTMLElement && current.isConnected) current.focus();
+    const back = returnTo?.() ?? opener.current;
+    if (back instanceof HTMLElement && back.isConnected) back.focus();
     // A dialog that closed together with this one may have given the focus back already.
     else if (document.activeElement === document.body) {
       // Whatever opened it may be gone: a deleted row alone, or the whole page after a change of series.

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { useBlocker } from 'react-router';
 import {
   askBeforeLeaving,
@@ -38,9 +38,23 @@ function useHeldBackNavigation(): void {
   }, [blocker]);
 }
 
+/** Answers the box in which she typed last, as long as something typed is left. */
+function useLastTypedBox(): () => HTMLElement | null {
+  const box = useRef<HTMLElement>(null);
+  useEffect(() => {
+    const note = ({ target }: Event): void => {
+      if (target instanceof HTMLElement && !target.matches('[type=search]')) box.current = target;
+    };
+    document.addEventListener('input', note);
+    return () => document.removeEventListener('input', note);
+  }, []);
+  return () => (useTypingStore.getState().typing.size > 0 && box.current?.isConnected ? box.current : null);
+}
+
 /** Stands once, at the root, and asks before any typing would be lost. Whatever isn't a clear answer keeps it. */
 export function UnsavedTypingDialog() {
   useHeldBackNavigation();
+  const lastTypedBox = useLastTypedBox();
   const state = useTypingStore();
   // Two dialogs at once would wait for each other.
   if (state.question) {
@@ -67,6 +81,8 @@ export function UnsavedTypingDialog() {
       title={canSave ? 'Save what you typed?' : 'Discard what you typed?'}
       description={whatIsUnsaved(editors.map((editor) => editor?.name))}
       width="medium"
+      // "Keep typing" leads there, and not to the button that would have led away.
+      returnTo={lastTypedBox}
       actions={
         <>
           <Button tone="quietDanger" className="mr-auto" disabled={saving} onClick={discardTyping}>
