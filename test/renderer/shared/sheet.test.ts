@@ -79,6 +79,20 @@ test('the line that is read stays where it is when it is written on, and the car
   expect(lastLine).toBeLessThan(Number(area?.y) + Number(area?.height));
 });
 
+test('the line that is written stays in view while a zoom breaks all lines anew, and back', async () => {
+  const { page, press, sheet, prose } = await openSheet('The fog lay on the quay, and nobody came.\n\n'.repeat(2000));
+  await press('Edit');
+  await prose.evaluate((box: HTMLTextAreaElement) => box.setSelectionRange(43_000, 43_000));
+  await page.keyboard.type('Rain.');
+  const scrolled = () => sheet.evaluate(({ scrollTop }) => scrollTop);
+  const before = await scrolled();
+  expect(before).toBeGreaterThan(10_000);
+  await page.setViewportSize({ width: 480, height: 320 });
+  await expect.poll(scrolled).toBeGreaterThan(before * 1.2);
+  await page.setViewportSize(SMALLEST_WINDOW);
+  await expect.poll(async () => Math.abs((await scrolled()) - before)).toBeLessThan(SMALLEST_WINDOW.height);
+});
+
 test('a task that cannot be drawn takes neither the prose nor the other tasks along', async () => {
   const { page, push, press, prose } = await openSheet('Fog.', { 'task:list': () => [task({})] });
   await press('Edit');

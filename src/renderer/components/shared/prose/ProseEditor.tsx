@@ -2,19 +2,36 @@ import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, use
 import { READING_FACE } from './Prose';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
 
+const widthOf = (box: Element): number => box.getBoundingClientRect().width;
+
 /** A text box doesn't tell where its lines stand; a copy of its text, set in the same way, does. */
-function caretPlace(box: HTMLTextAreaElement): Place {
+function caretPlace(box: HTMLTextAreaElement, width = widthOf(box)): Place {
   const { value, selectionStart: at } = box;
   const lineEnd = value.indexOf('\n', at);
   const text = new Text(`${lineEnd < 0 ? value : value.slice(0, lineEnd)}\u200B`);
   const copy = Object.assign(document.createElement('div'), { className: `fixed invisible ${READING_FACE}` });
-  const { top, width } = box.getBoundingClientRect();
+  const { top } = box.getBoundingClientRect();
   copy.style.width = `${width}px`;
   copy.append(text);
   document.body.append(copy);
   const below = lineTop(text, at) - copy.getBoundingClientRect().top;
   copy.remove();
   return placeOn(box, at, top + below);
+}
+
+/** A zoom or another width breaks the lines anew, and the browser would leave a caret deep in the text pages away. */
+function keepCaretInView(box: HTMLTextAreaElement): () => void {
+  const area = scrolledAround(box);
+  const measure = () => ({ width: widthOf(box), height: area.clientHeight });
+  let was = measure();
+  const resizes = new ResizeObserver(() => {
+    const before = caretPlace(box, was.width);
+    const y = before.top - area.getBoundingClientRect().top;
+    if (y >= 0 && y < was.height) scrollToPlace(box, caretPlace(box).top, before);
+    was = measure();
+  });
+  resizes.observe(area);
+  return () => resizes.disconnect();
 }
 
 /** The box itself never scrolls, so the browser would turn the sheet's page and leave the caret behind. */
@@ -77,6 +94,7 @@ export function ProseEditor({
     current.setSelectionRange(at, at);
     current.focus({ preventScroll: first.place !== null });
     if (first.place) scrollToPlace(current, caretPlace(current).top, first.place);
+    return keepCaretInView(current);
   }, [first]);
 
   return (
