@@ -120,7 +120,7 @@ test('a save that fails says so and keeps the text', async () => {
     },
   );
   await press('Edit');
-  await page.getByLabel('Chapter title').fill('Low Water');
+  await page.getByLabel('Chapter title').fill('Low\nWater');
   await prose.fill('Rain.');
   await press(/Ford/);
   await answerQuestion('Save');

@@ -80,7 +80,8 @@ export function SheetTitleField({
       autoComplete="off"
       value={value}
       readOnly={readOnly}
-      onChange={(event) => onChange(event.target.value)}
+      // Dictation may set the whole text at once, without a `beforeinput`.
+      onChange={(event) => onChange(event.target.value.replaceAll('\n', ' '))}
       className={`block field-sizing-content w-full resize-none overflow-clip border-b border-dashed border-edge caret-accent outline-none placeholder:text-muted focus:border-solid focus:border-accent ${TITLE_FACE}`}
     />
   );
