@@ -10,7 +10,7 @@ import * as registration from '../services/map/frames/frameGlobeRegistration';
 import { assembleFrame } from '../services/map/frames/frameGraph';
 import * as placing from '../services/map/frames/placeOnFrame';
 import { importGazetteerList } from '../services/map/gazetteer/gazetteerImport';
-import { changeFrameKind, takingShipsAlong } from '../services/map/movement/vesselMovement';
+import { takingShipsAlong } from '../services/map/movement/vesselMovement';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 import { inShapes, runMapDoor } from './mapDoor';
 
@@ -45,8 +45,8 @@ function registerLocalMaps(): void {
     const { deleted, released } = frames.placesOnDelete(frameId);
     return { deleted: deleted.length, released: released.length };
   });
-  handle('frame:delete', (frameId) => registration.deleteFrameFromTree(frameId));
-  handle('map:setFrameKind', ({ id, frameKind }) => changeFrameKind(id, frameKind));
+  handle('frame:delete', (frameId) => takingShipsAlong(() => registration.deleteFrameFromTree(frameId)));
+  handle('map:setFrameKind', ({ id, frameKind }) => takingShipsAlong(() => frames.setFrameKind(id, frameKind)));
 
   handle('frame:framelessPlaces', (frameId) => frames.listFramelessPlaces(frameId));
   handle('frame:bibleOnlyLocations', () => placing.listBibleOnlyLocations());
@@ -68,9 +68,9 @@ function registerLocalMaps(): void {
     takingShipsAlong(() => registration.applyFrameGlobeRegistration(frameId)),
   );
   handle('frame:previewChildAnchor', (frameId) => childAnchor.previewChildFrameAnchor(frameId));
-  handle('frame:applyChildAnchor', (frameId) => childAnchor.applyChildFrameAnchor(frameId));
+  handle('frame:applyChildAnchor', (frameId) => takingShipsAlong(() => childAnchor.applyChildFrameAnchor(frameId)));
   handle('frame:setChildAnchor', ({ frameId, anchorScale, anchorRotationDeg }) =>
-    childAnchor.setChildFrameAnchorManual(frameId, anchorScale, anchorRotationDeg),
+    takingShipsAlong(() => childAnchor.setChildFrameAnchorManual(frameId, anchorScale, anchorRotationDeg)),
   );
 }
 

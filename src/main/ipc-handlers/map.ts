@@ -45,7 +45,7 @@ export function registerMapChannels(): void {
       movePlaceOnGlobe(id, requireFinite(lat, 'the latitude'), requireFinite(lon, 'the longitude')),
     ),
   );
-  handle('map:clearPosition', ({ id }) => places.clearPlacePosition(id));
+  handle('map:clearPosition', ({ id }) => takingShipsAlong(() => places.clearPlacePosition(id)));
   handle('map:setPlaceKind', ({ id, placeKind }) => places.setPlaceKind(id, placeKind));
   handle('map:setPlaceTerrain', ({ id, terrain }) => places.setPlaceTerrain(id, requireText(terrain, 'the terrain')));
   handleSeriesWrite('map:setCanon', ({ id, canon }) => setPlaceCanonWithBible(id, canon));

@@ -22,7 +22,9 @@ export function registerTimelineChannels(): void {
   handle('timeline:listNamedOnly', authoring.listNamedOnly);
 
   handle('timeline:createEvent', (input) => asAuthor(() => authoring.createAuthoredEvent(input)));
-  handle('timeline:updateEvent', (id, patch) => asAuthor(() => authoring.updateEvent(id, patch)));
+  handle('timeline:updateEvent', (id, patch) =>
+    asAuthor(() => takingShipsAlong(() => authoring.updateEvent(id, patch))),
+  );
   handle('timeline:setParticipants', (id, participants) => asAuthor(() => authoring.updateEvent(id, { participants })));
   handle('timeline:setReveal', (id, chapter) => asAuthor(() => setRevealChapter(id, assertRevealChapter(chapter))));
   handle('timeline:deleteEvent', (id) => asAuthor(() => takingShipsAlong(() => authoring.deleteEventAndLinks(id))));

@@ -236,6 +236,9 @@ test('the streets of a town lie with it on the globe, wherever the author or the
   expect([getFrame('Streets')?.anchorTy, standingOf('Lane')]).toEqual([20, '0,2 registered?']);
   await ask(NOW, 'map:setPosition', { id: 'Port', lat: 7, lon: 5 });
   expect(standingOf('Lane')).toBe('7,7 registered?');
+  await ask(NOW, 'map:clearPosition', { id: 'Lane' });
+  await ask(NOW, 'map:setPosition', { id: 'Port', lat: 8, lon: 5 });
+  expect(standingOf('Lane')).toMatch('nowhere');
 });
 
 test.each([
@@ -296,6 +299,7 @@ test.each([
     end: 'its only stop is removed',
     land: () => ask(NOW, 'map:deleteVesselWaypoint', { id: 'call', frameId: 'Raft' }),
   },
+  { end: 'the scene of its only stop is deleted', land: () => ask(NOW, 'timeline:deleteEvent', 'Di@Fort@1') },
 ])('what is aboard lies where the map has it once $end', async ({ land }) => {
   plantFrame('Realm', 'region');
   plantOnFrame('Realm', 'Port', [0, 0], [0, 0]);

@@ -88,7 +88,7 @@ test('what is aboard is where its vessel is, and falls back when the last scene 
   expect([getPlace('Cabin')?.lat, countOrphanVesselWaypoints()]).toEqual([1, 1]);
 });
 
-test('what is aboard goes along when the last port moves on the globe, or its scene is deleted', async () => {
+test('what is aboard goes along when the last port moves on the globe, or another stop becomes the last', async () => {
   plantFrame('Ship', 'vessel');
   plantPlace('Cabin');
   await ask('map:assignPlaceToFrame', { placeId: 'Cabin', frameId: 'Ship' });
@@ -96,8 +96,13 @@ test('what is aboard goes along when the last port moves on the globe, or its sc
   await ask('map:setVesselWaypoint', { frameId: 'Ship', eventId: 's2', placeId: 'Port' });
   await ask('map:setPosition', { id: 'Port', lat: 7, lon: 8 });
   expect(getPlace('Cabin')).toMatchObject({ lat: 7, lon: 8 });
-  await ask('timeline:deleteEvent', 's2');
+  await ask('timeline:updateEvent', 's1', { seqIndex: 4 });
   expect(getPlace('Cabin')).toMatchObject({ lat: 1, lon: 1 });
+  await ask('map:clearPosition', { id: 'Inn' });
+  expect(getPlace('Cabin')).toMatchObject({ lat: 7, lon: 8 });
+  await ask('map:setPosition', { id: 'Inn', lat: 1, lon: 1 });
+  await ask('timeline:deleteEvent', 's1');
+  expect(getPlace('Cabin')).toMatchObject({ lat: 7, lon: 8 });
 });
 
 test('what cannot be a vessel, or aboard one, is refused', async () => {

@@ -14,6 +14,7 @@ import { getFrame, isExactGlobeFold, parentChainOf, setChildFrameAnchor } from '
 import {
   applyFrameGlobeRegistration,
   collectTree,
+  followsItsMap,
   forecastFor,
   fromGlobeInto,
   type Member,
@@ -185,8 +186,11 @@ export function setChildFrameAnchorManual(
   });
 }
 
-/** A ship that doesn't sail lies where the map around it has it, and so do the places aboard. */
+/** Has what the map, and those inside it, have put on the globe follow its spot there. It puts nothing else there. */
 export function layOnParent(frameId: string): void {
   const [root, ...path] = parentChainOf(frameId);
-  if (root && path.length > 0 && isLaidOnGlobe(root, isExactGlobeFold(root))) fanOut(frameId);
+  const isBasemap = isExactGlobeFold(root);
+  if (!root || path.length === 0 || !isLaidOnGlobe(root, isBasemap)) return;
+  const members = isBasemap ? membersUnderBasemap(path) : membersWithin(frameId);
+  registerMembers(members.filter(followsItsMap), root);
 }

@@ -49,8 +49,8 @@ interface Town {
 export interface Member {
   place: MapPlace;
   point: Point;
-  /** Finds the town in which its map is nested, if the author has put that on the globe. */
-  findTown?(): Town | null;
+  /** In which its map is nested, if the author has put that on the globe. */
+  town?: Town | null;
 }
 
 export const NOTHING_FORECAST: RegistrationForecast = { willPlace: 0, willRefresh: 0, lockedCount: 0 };
@@ -107,9 +107,8 @@ function townAround(chain: readonly MapFrame[], membersOf: ReadonlyMap<string, M
 }
 
 /** Where a member lies on the globe: with its town, which may lie apart from the spot that the map has for it. */
-function globePointOf({ point, findTown }: Member, anchor: FrameAnchor): Point {
+function globePointOf({ point, town }: Member, anchor: FrameAnchor): Point {
   const [lon, lat] = applyAnchor(anchor, point);
-  const town = findTown?.();
   if (!town) return [lon, lat];
   const [townLon, townLat] = applyAnchor(anchor, town.point);
   return [lon + town.onGlobe[0] - townLon, lat + town.onGlobe[1] - townLat];
@@ -121,9 +120,9 @@ function buildModel(frameId: string, places?: readonly MapPlace[]) {
   const membersOf = readMembers(places);
   const members = [...collectTree(root)].flatMap(([id, chain]) => {
     const [isExact, carriers] = [!chain.some(hasNoScale), chain.map(withKnownScale)];
-    const findTown = () => townAround(chain, membersOf);
+    const town = townAround(chain, membersOf);
     return (membersOf.get(id) ?? []).map(({ place, point }) => {
-      return { place, point: resolveToGlobe(carriers, point), findTown, isExact, chain };
+      return { place, point: resolveToGlobe(carriers, point), town, isExact, chain };
     });
   });
   return { root, members, pairs: vouchedPairs(members.filter(({ isExact }) => isExact)) };
@@ -170,6 +169,9 @@ function classify(place: MapPlace): 'place' | 'refresh' | 'locked' | 'skip' {
   if (place.positionSource !== 'registered') return 'skip';
   return place.uncertain ? 'refresh' : 'locked';
 }
+
+/** Whether it lies on the globe only because a registration has put it there. */
+export const followsItsMap = ({ place }: Member): boolean => classify(place) === 'refresh';
 
 export function forecastFor(members: readonly Member[]): RegistrationForecast {
   const byClass = groupBy(members, ({ place }) => classify(place));
@@ -243,8 +245,7 @@ export function followOnGlobe(frameId: string): () => string[] {
       return old && (old[0] !== x || old[1] !== y);
     });
     const added = after.filter(({ place }) => !before.has(place.id) && isNewImport(place) && isRegistered(root));
-    const following = moved.filter(({ place }) => classify(place) === 'refresh');
-    const { warnings } = registerMembers([...following, ...added], root);
+    const { warnings } = registerMembers([...moved.filter(followsItsMap), ...added], root);
     const staying = vouchedPairs(moved).map(
       ({ place: { name } }) => `"${name}" has moved on this map. On the globe it stays where you put it.`,
     );
@@ -259,7 +260,7 @@ export function listRegisteredFrom(frameId: string): Set<string> {
     const { place } = member;
     const [lon, lat] = globePointOf(member, root);
     return (
-      classify(place) === 'refresh' &&
+      followsItsMap(member) &&
       Math.abs(Number(place.lat) - lat) < 1e-6 &&
       Math.abs(Number(place.lon) - wrapLon(lon)) < 1e-6
     );

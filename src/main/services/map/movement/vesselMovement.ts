@@ -3,7 +3,7 @@ import { counted } from '../../../../shared/common/counted';
 import { chainOf } from '../../../../shared/map/frames/frameAnchors';
 import { isOnGlobe } from '../../../../shared/map/movement/presenceLadder';
 import { isAfloat, resolveVesselPosition, vesselCoordFor } from '../../../../shared/map/movement/vesselPositions';
-import type { FrameKind, MapFrame, VesselWaypoint, VesselWaypointInput } from '../../../../shared/types/map/map';
+import type { MapFrame, VesselWaypoint, VesselWaypointInput } from '../../../../shared/types/map/map';
 import type {
   FrameAssignment,
   FrameAssignmentResult,
@@ -28,7 +28,6 @@ import {
   listVesselWaypoints,
   membershipConflict,
   placeIntoFrame,
-  setFrameKind,
   upsertVesselWaypoint,
 } from '../../../db/queries/map/mapFrames';
 import { frameRefsOf, setPlacePosition, setPlaceRegisteredPosition } from '../../../db/queries/map/mapPlaces';
@@ -122,17 +121,30 @@ export function giveGlobePosition(frameId: string, placeIds: readonly string[]):
   }
 }
 
-function spotsOfLastStops(): Map<string, string> {
-  const stops = [...listAllVesselWaypoints().values()].flatMap((voyage) => voyage.findLast(isOnGlobe) ?? []);
-  return new Map(stops.map(({ frameId, lat, lon }) => [frameId, `${lat},${lon}`]));
+/** Where each vessel that sails was last on the globe. */
+function lastSpots(): Map<string, string> {
+  const sailing = [...listAllVesselWaypoints()].filter(([, voyage]) => voyage.length > 0);
+  return new Map(
+    sailing.map(([frameId, voyage]) => {
+      const last = voyage.findLast(isOnGlobe);
+      return [frameId, last ? `${last.lat},${last.lon}` : ''];
+    }),
+  );
 }
 
-/** For a write that may move the port where a ship was last, or take that stop away: what is aboard goes along. */
+/**
+ * For a write that may move the port where a ship was last, or begin or end a voyage: what is aboard goes along, or back to
+ * the ship's spot on the map around it.
+ */
 export const takingShipsAlong = <Result>(write: () => ReturnType<TransactionJob<Result>>): Result =>
   inTransaction<Result>((() => {
-    const before = spotsOfLastStops();
+    const before = lastSpots();
     const result = write();
-    for (const [frameId, spot] of spotsOfLastStops()) if (before.get(frameId) !== spot) applyVesselPositions(frameId);
+    const after = lastSpots();
+    for (const frameId of new Set([...before.keys(), ...after.keys()])) {
+      if (!after.has(frameId)) layOnParent(frameId);
+      else if (before.get(frameId) !== after.get(frameId)) applyVesselPositions(frameId);
+    }
     return result;
   }) as TransactionJob<Result>);
 
@@ -188,20 +200,9 @@ export const setVoyageStop = (input: VesselWaypointInput): WaypointResult =>
     return { ...written, waypoints: listVesselWaypoints(input.frameId), applied };
   });
 
-/** The places aboard go where the frame is from now on: to the last stop of a voyage, or back to its spot on a map. */
-export const changeFrameKind = (id: string, frameKind: FrameKind): MapFrame | null =>
-  inTransaction(() => {
-    const hasSailed = Boolean(listAllVesselWaypoints().get(id)?.length);
-    const frame = setFrameKind(id, frameKind);
-    if (frame?.frameKind === 'vessel') applyVesselPositions(id);
-    else if (frame && hasSailed) layOnParent(id);
-    return frame;
-  });
-
 export const removeVoyageStop = (id: string, frameId: string): VoyageAfterChange & { ok: boolean } =>
-  inTransaction(() => {
+  takingShipsAlong(() => {
     const ok = deleteVesselWaypoint(id);
-    if (ok && listVesselWaypoints(frameId).length === 0) layOnParent(frameId);
     const applied = ok ? applyVesselPositions(frameId) : null;
     return { ok, waypoints: listVesselWaypoints(frameId), applied };
   });
