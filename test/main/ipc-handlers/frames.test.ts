@@ -137,6 +137,9 @@ test('a move on a basemap is one on the globe, until the map is anchored elsewhe
   plantOnFrame('Streets', 'Lane', [10, 10]);
   await move(47);
   expect(placeNamed('Lane').lat).toBeCloseTo(47.1);
+  await ask(NOW, 'map:setPosition', { id: 'Inn', lat: 46, lon: 2 });
+  expect(placeNamed('Lane').lat).toBeCloseTo(46.1);
+  await move(47);
   upsertFrame({ id: frameId, name: 'France', frameKind: 'region', anchorScale: 2 });
   expect(await move(40)).toMatchObject({ frameY: 40 });
   expect(standingOf('Inn')).toBe('47,2 manual?');

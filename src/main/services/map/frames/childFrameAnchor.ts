@@ -23,6 +23,7 @@ import {
   previewFrameGlobeRegistration,
   readMembers,
   registerMembers,
+  townAround,
   vouchedPairs,
 } from './frameGlobeRegistration';
 
@@ -88,7 +89,8 @@ function membersUnderBasemap(path: readonly MapFrame[]): Member[] {
   return [...(nested ? collectTree(nested) : [])].flatMap(([id, inside]) => {
     const chain = [...path, ...inside];
     if (chain.some(hasNoScale)) return [];
-    return (membersOf.get(id) ?? []).map(({ place, point }) => ({ place, point: resolveToGlobe(chain, point) }));
+    const town = townAround(chain, membersOf);
+    return (membersOf.get(id) ?? []).map(({ place, point }) => ({ place, point: resolveToGlobe(chain, point), town }));
   });
 }
 

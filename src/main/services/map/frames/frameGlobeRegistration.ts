@@ -49,7 +49,7 @@ interface Town {
 export interface Member {
   place: MapPlace;
   point: Point;
-  /** In which its map is nested, if the author has put that on the globe. */
+  /** See `townAround`. */
   town?: Town | null;
 }
 
@@ -91,8 +91,8 @@ export function collectTree(root: MapFrame): Map<string, MapFrame[]> {
   return tree;
 }
 
-/** The innermost, where maps are nested in each other. */
-function townAround(chain: readonly MapFrame[], membersOf: ReadonlyMap<string, Member[]>): Town | null {
+/** The town in which a map lies, if the author has put that on the globe. The innermost, where maps are nested in each other. */
+export function townAround(chain: readonly MapFrame[], membersOf: ReadonlyMap<string, Member[]>): Town | null {
   const carriers = [...chain];
   for (let nested = carriers.pop(); nested; nested = carriers.pop()) {
     const { anchorTx, anchorTy, parentFrameId } = nested;
