@@ -21,12 +21,7 @@ import { createLogger } from './services/app/logger';
 import { installSessionLog } from './services/app/sessionLog';
 import { afterExports } from './services/exchange/exportQueue';
 import { GraphClient } from './services/graph/GraphClient';
-import {
-  deferRebuilds,
-  graphStateAfterRebuild,
-  onRebuildEnded,
-  tryRebuildGraph,
-} from './services/series/GraphRebuilder';
+import { graphStateAfterRebuild, onRebuildEnded, tryRebuildGraph } from './services/series/GraphRebuilder';
 import { rebuildAfterMissedWrites } from './services/series/rebuildAfterMissedWrites';
 import { checkSearch } from './services/series/seriesSwitch';
 import { setTaskWindow } from './services/tasks/taskRegistry';
@@ -80,8 +75,7 @@ async function start(): Promise<void> {
   const firstView = new Promise<void>((loaded) => window.onLoaded(loaded)).then(() =>
     pageRests(FIRST_VIEW_MS, LATEST_FILL_MS),
   );
-  deferRebuilds(graphClient, firstView);
-  const filled = fillGraph(graphClient);
+  const filled = fillGraph(graphClient, firstView);
   registerIpcHandlers({ window, graphClient, userDataFolder: folder });
   void filled.then(takeUpBrokenOffWork);
   setTaskWindow(window);
@@ -119,8 +113,8 @@ async function openGraph(): Promise<GraphClient> {
   return graphClient;
 }
 
-async function fillGraph(graphClient: GraphClient): Promise<void> {
-  const counts = await tryRebuildGraph(graphClient);
+async function fillGraph(graphClient: GraphClient, notBefore: Promise<void>): Promise<void> {
+  const counts = await tryRebuildGraph(graphClient, notBefore);
   if (counts)
     logger.info(`Knowledge graph rebuilt from SQLite (${counts.drafts} drafts, ${counts.characters} characters)`);
   await checkSearch();

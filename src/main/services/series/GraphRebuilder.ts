@@ -74,7 +74,7 @@ async function renew(
 
 /**
  * Makes the graph hold what the open series holds and nothing else. A rebuild gives way to a newer one, and whoever
- * waited for it waits for that one. Who asks the graph waits for it also before the moment at which it begins.
+ * waited for it waits for that one. None begins before `notBefore`, and who asks the graph waits for it from now on.
  */
 export async function rebuildGraphReplacingAll(
   graph: GraphClient,
@@ -94,19 +94,13 @@ export async function rebuildGraphReplacingAll(
   return rebuild.counts;
 }
 
-/** No rebuild of this graph begins before `moment`. Who asks the graph waits as for one that is under way. */
-export function deferRebuilds(graph: GraphClient, moment: Promise<void>): void {
-  const counts = moment.then(blankCounts);
-  latest.set(graph, { isOvertaken: false, ended: counts, counts });
-}
-
 const lastCounts = (graph: GraphClient) => latest.get(graph)?.counts as Promise<GraphRebuildCounts>;
 
 export const rebuildGraphForSeriesSwitch = rebuildGraphReplacingAll;
 
 /** For whoever has to go on without a graph: the rows decide. Null when it could not be filled. */
-export function tryRebuildGraph(graph: GraphClient): Promise<GraphRebuildCounts | null> {
-  return rebuildGraphReplacingAll(graph).catch((failure) => {
+export function tryRebuildGraph(graph: GraphClient, notBefore?: Promise<void>): Promise<GraphRebuildCounts | null> {
+  return rebuildGraphReplacingAll(graph, notBefore).catch((failure) => {
     log.error('The graph could not be filled', failure);
     return null;
   });
