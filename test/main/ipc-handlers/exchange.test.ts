@@ -99,7 +99,7 @@ test('a readable file is refused for a record that would arrive garbled, nameles
   await expect(importWith('location', own)).resolves.toMatchObject({ queued: 0 });
 });
 
-test('a readable file brings the conversations with the ghostwriter along', async () => {
+test('a readable file brings the conversations along, and scenes at one place of the story in their order', async () => {
   const { folder, close } = await openHandlerContext();
   onTestFinished(close);
   const { id } = await ask(0, 'series:create', { name: 'Mine' });
@@ -108,17 +108,6 @@ test('a readable file brings the conversations with the ghostwriter along', asyn
     chapter.id,
     transcriptEnvelope([{ role: 'user', id: 'first', text: 'Shall she cross?', at: null }]),
   );
-  const file = join(folder, 'mine.md');
-  await ask(1, 'series:exportReadable', id, file);
-  const { series } = await ask(1, 'series:importReadable', file);
-  await ask(1, 'series:switch', series.id);
-  expect(await ask(2, 'writing:getHistory', chapter.id)).toMatchObject([{ content: 'Shall she cross?' }]);
-});
-
-test('a readable file keeps scenes at one place of the story in their order', async () => {
-  const { folder, close } = await openHandlerContext();
-  onTestFinished(close);
-  const { id } = await ask(0, 'series:create', { name: 'Mine' });
   const titles = ['Duel', 'Ball', 'Trial', 'Ambush'];
   for (const [at, title] of titles.entries()) {
     await ask(1, 'timeline:createEvent', { id: `scene-${9 - at}`, title, seqIndex: 5 });
@@ -126,6 +115,7 @@ test('a readable file keeps scenes at one place of the story in their order', as
   const file = join(folder, 'mine.md');
   await ask(1, 'series:exportReadable', id, file);
   await ask(1, 'series:switch', (await ask(1, 'series:importReadable', file)).series.id);
+  expect(await ask(2, 'writing:getHistory', chapter.id)).toMatchObject([{ content: 'Shall she cross?' }]);
   expect((await ask(2, 'timeline:assemble')).events.map(({ title }) => title)).toEqual(titles);
 });
 

@@ -36,7 +36,7 @@ export function FrameStep({ frameId, onChoose }: { frameId: string; onChoose(fra
     onEnter: () => name && void create.run(),
   });
 
-  // A redrawn map belongs where the first one is, and not on whichever ship comes first by its name.
+  // A map that is drawn anew goes where it was imported before, not aboard a ship that comes first by its name.
   const memory = useFrameMemory();
   const likelyId = memory.lastAmong(frames.data ?? [])?.id;
   useEffect(() => {
