@@ -29,35 +29,44 @@ const atWork = (name: string, occupation: string, birds = 'gulls') => {
   return fileWith('work.md', text.replaceAll('gulls', birds));
 };
 
-test('whoever she calls otherwise in the review has that name, whatever the text goes on calling them', async () => {
-  standIn.reset({
-    answer(question) {
-      const { json } = readPassage(question) as { json: { items: object[] } };
-      if (isTriage(question) || !question.user.includes('Ros worked')) return { json };
-      const fields = [{ field: 'level', origin: 'revealed', confidence: 'high', quote: 'worked as a pilot' }];
-      const payload = { character: 'Ros', skill: 'steering', level: 'fair' };
-      return {
-        json: { ...json, items: [...json.items, { candidate_type: 'skill', title: 'Steering', payload, fields }] },
-      };
-    },
-  });
-  await read(atWork('Ros', 'pilot'));
-  const ros = (await candidates()).find(({ title }) => title === 'Ros')?.id ?? '';
-  await edit(ros, { title: 'Rosalind', payload: getCandidate(ros)?.payload });
-  await approveWaiting();
-  const file = atWork('Ros', 'pilot', 'terns');
-  await read(file);
-  expect(await waiting()).toEqual([]);
-  expect(await ask(NOW, 'ingestion:promote')).toMatchObject({ declined: [], errors: [] });
-  const called = listCharacterNames().filter((name) => name.startsWith('Ros'));
-  expect([called, listSkillsFor('Rosalind').length]).toEqual([['Rosalind'], 1]);
+test.each([
+  { title: 'Rosalind', name: 'Ros' },
+  { title: 'Ros', name: 'Rosalind' },
+  { title: 'The pilot', name: 'Rosalind' },
+])(
+  'whoever she calls $title and $name in the review has that name, whatever the text goes on calling them',
+  async (hers) => {
+    standIn.reset({
+      answer(question) {
+        const { json } = readPassage(question) as { json: { items: object[] } };
+        if (isTriage(question) || !question.user.includes('Ros worked')) return { json };
+        const fields = [{ field: 'level', origin: 'revealed', confidence: 'high', quote: 'worked as a pilot' }];
+        const payload = { character: 'Ros', skill: 'steering', level: 'fair' };
+        return {
+          json: { ...json, items: [...json.items, { candidate_type: 'skill', title: 'Steering', payload, fields }] },
+        };
+      },
+    });
+    await read(atWork('Ros', 'pilot'));
+    const ros = (await candidates()).find(({ title }) => title === 'Ros')?.id ?? '';
+    const payload = { ...getCandidate(ros)?.payload, name: hers.name };
+    await edit(ros, { title: hers.title, payload, qualityGrade: 'low' });
+    await approveWaiting();
+    const file = atWork('Ros', 'pilot', 'terns');
+    await read(file);
+    expect(await waiting()).toEqual([]);
+    expect(getCandidate(ros)).toMatchObject({ status: 'approved', title: hers.title, qualityGrade: 'low' });
+    expect(await ask(NOW, 'ingestion:promote')).toMatchObject({ declined: [], errors: [] });
+    const called = listCharacterNames().filter((name) => name.startsWith('Ros'));
+    expect([called, listSkillsFor('Rosalind').length]).toEqual([['Rosalind'], 1]);
 
-  await read(file, { force: true });
-  expect(await waiting()).toEqual([]);
-  standIn.reset();
-  await read(file);
-  expect(extractions()).toEqual([]);
-});
+    await read(file, { force: true });
+    expect(await waiting()).toEqual([]);
+    standIn.reset();
+    await read(file);
+    expect(extractions()).toEqual([]);
+  },
+);
 
 test('what she has typed over a value cites no passage, and gives way to nothing but what she types later', async () => {
   const drafts = [

@@ -532,7 +532,7 @@ test.each(['approved', 'rejected'] as const)(
     const waiting = () => listCandidatesByStatus('pending');
     await readDraft(novel('Storm', 'Tower'));
     const [{ id = '', payload = {} } = {}] = waiting();
-    updateCandidate(id, { title: 'Mara Venn', payload: { ...payload, name: 'Mara Venn' } });
+    updateCandidate(id, { title: 'Mara Venn', payload: { ...payload, name: 'Mara Venn', role: 'smuggler' } });
     updateCandidateStatusBulk([id], ruling);
     await runPromotion(graph);
     for (const tower of ['Tower 2', 'Tower']) {

@@ -306,23 +306,13 @@ export function listDecided(candidateType: CandidateType, title: string): Ingest
   return decidedOfTitle(getDatabase()).all({ candidateType, ids }).map(toCandidate);
 }
 
-/** What she has ruled on under a title of her own, the last ruling last. */
-export const listRetitled = (): IngestionCandidate[] =>
-  getDatabase()
-    .select()
-    .from(candidates)
-    .where(and(inArray(candidates.status, RULINGS), like(candidates.fieldProvenance, '%"field":"title"%')))
-    .orderBy(candidates.updatedAt, sql`rowid`)
-    .all()
-    .map(toCandidate);
-
-/** What she has corrected of these texts, but for what waits or was refused. Another may have taken its place since. */
+/** What she has ruled on in these texts with a change of her own. */
 export const listCorrected = (documentIds: readonly string[]): IngestionCandidate[] =>
   listWhere(
     and(
-      inArray(candidates.status, ['approved', 'superseded']),
       inArray(candidates.documentId, idsIn(documentIds)),
-      sql`${candidates.fieldProvenance} LIKE '%"correctedFrom"%'`,
+      inArray(candidates.status, RULINGS),
+      like(candidates.fieldProvenance, '%"correctedFrom"%'),
     ),
   );
 

@@ -11,7 +11,7 @@ import { listRejections } from '../../../db/queries/identity/ledger';
 import { listCorrected } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
-import { isNoted, nameFieldOf, underNewTitle } from '../reading/corrections';
+import { asFound, isNoted } from '../reading/corrections';
 import { hasLost, identityKey } from '../reading/itemMerge';
 import { type Payload, SET_COLS } from './adapter';
 import { presentFields, storedRowOf } from './enrichment';
@@ -89,25 +89,53 @@ export function latestName(kind: MergeSubjectKind, name: string): string {
   return storedRowOf(kind, now) ? now : name;
 }
 
-type GivenNames = (kinds: readonly string[], name: string) => string | undefined;
+type Named = Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload'>;
+
+/** What a finding is called, and what the record that is made of it. */
+type Names = Record<'title' | 'name', string>;
+const nameFieldOf = (type: string): string => (type === 'setup_payoff' ? 'setup' : 'name');
+const namesOf = ({ candidateType, title, payload }: Named): Names => ({
+  title,
+  name: asText(payload[nameFieldOf(candidateType)]) || title,
+});
+
+export function renamed<Found extends Named>(
+  found: Found,
+  nameNow: (name: string, part: keyof Names) => string,
+): Found {
+  const { title, payload } = found;
+  const field = nameFieldOf(found.candidateType);
+  const name = asText(payload[field]);
+  const named = name ? { ...payload, [field]: nameNow(name, 'name') } : payload;
+  return { ...found, title: nameNow(title, 'title'), payload: named };
+}
+
+/** A new title is a new name too, unless she has put another into the fields. */
+export function underNewTitle(one: IngestionCandidate): IngestionCandidate {
+  const [found, { title, name }] = [namesOf(asFound(one)), namesOf(one)];
+  return title.trim() && title !== found.title && name === found.name ? renamed(one, () => title.trim()) : one;
+}
+
+type GivenNames = (kinds: readonly string[], name: string) => Names;
 
 /**
- * Whom a text means by a name in whose place she has put another when she reviewed the finding: the rest of what it tells
- * of them still has its own.
+ * When she reviews a finding, she may call it otherwise. The rest of the text, and its later drafts, go on calling it as
+ * before: this tells what they mean by that name, unless somebody in the bible bears it.
  */
 export function readGivenNames(documentId: string | null): GivenNames {
-  const renamed = documentId ? listCorrected([documentId, ...listEarlierDrafts(documentId)]) : [];
-  const given = new Map<string, string>();
-  for (const { candidateType: type, title, payload, fieldProvenance } of renamed.map(underNewTitle)) {
-    const nameField = nameFieldOf(type);
-    for (const { field, correctedFrom } of fieldProvenance) {
-      const former = field === 'title' || field === nameField ? spellingForm(asText(correctedFrom)) : '';
-      if (former) given.set(`${type} ${former}`, asText(payload[nameField]) || title);
+  const given = new Map<string, Names>();
+  for (const one of documentId ? listCorrected([documentId, ...listEarlierDrafts(documentId)]) : []) {
+    const [found, now] = [namesOf(asFound(one)), namesOf(underNewTitle(one))];
+    for (const part of ['title', 'name'] as const) {
+      const former = spellingForm(found[part]);
+      if (former && former !== spellingForm(now[part])) given.set(`${one.candidateType} ${former}`, now);
     }
   }
-  const hers = new Set(given.values());
-  return (kinds, name) =>
-    hers.has(name) ? undefined : kinds.flatMap((kind) => given.get(`${kind} ${spellingForm(name)}`) ?? [])[0];
+  const hers = new Set([...given.values()].map(({ name }) => name));
+  return (kinds, name) => {
+    const [now] = kinds.flatMap((kind) => given.get(`${kind} ${spellingForm(name)}`) ?? []);
+    return now && !hers.has(name) && !hasRecord(kinds.filter(isCatalogued), name) ? now : { title: name, name };
+  };
 }
 
 /**
@@ -118,8 +146,8 @@ export function nameReader(names: ChangedNames, givenName: GivenNames): typeof c
   return (kinds, name) => {
     const now = currentName(kinds, name);
     if (now !== name || hasRecord(kinds, name)) return now;
-    const given = givenName(kinds, name);
-    if (given) return currentName(kinds, given);
+    const given = givenName(kinds, name).name;
+    if (given !== name) return currentName(kinds, given);
     const former = underNames(names, name);
     if (former === name) return name;
     const through = currentName(kinds, former);
@@ -137,18 +165,14 @@ function underHeldTitle(
   givenName: GivenNames,
   asWritten: (name: string) => string,
 ): IngestionCandidate {
-  const { candidateType: type, title, payload } = candidate;
+  const type = candidate.candidateType;
   if (!isCatalogued(type)) return candidate;
   const held = (ref: string): string =>
-    [ref, underNames(names, ref), givenName([type], ref) ?? ref].find((each) => storedRowOf(type, each)) ??
+    [ref, underNames(names, ref), givenName([type], ref).name].find((each) => storedRowOf(type, each)) ??
     recordSpelledLike([type], ref) ??
     asWritten(ref);
-  const key = nameFieldOf(type);
-  const named = payload[key] ? { ...payload, [key]: held(asText(payload[key])) } : payload;
-  return { ...candidate, title: held(title), payload: named };
+  return renamed(candidate, held);
 }
-
-type Named = Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload'>;
 
 export function underCurrentNames<Found extends Named>(candidate: Found, nameNow = currentName): Found {
   const { candidateType: type } = candidate;

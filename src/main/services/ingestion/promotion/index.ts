@@ -17,10 +17,10 @@ import { graphMirrorsThisSeries, runAct, runUnmirroredAct } from '../../graph/mi
 import type { ReportPromoted } from '../../history/notedWrites';
 import { tryRebuildGraph } from '../../series/GraphRebuilder';
 import { forEachInSlices } from '../../tasks/inSlices';
-import { underNewTitle, withoutUndone } from '../reading/corrections';
+import { withoutUndone } from '../reading/corrections';
 import { readNamesInBible } from '../reading/earlierNames';
 import type { Adapter } from './adapter';
-import { currentNamesReader } from './currentNames';
+import { currentNamesReader, underNewTitle } from './currentNames';
 import * as edges from './edgeAdapters';
 import * as entities from './entityAdapters';
 import { evidenceOf, recordFacts } from './factPlan';

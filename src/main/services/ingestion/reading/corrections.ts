@@ -1,17 +1,14 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { asText } from '../../../../shared/common/unknownValues';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
-import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import {
   bareCorrection,
   deleteCandidates,
   getCandidate,
   insertCandidate,
   listCandidatesByDocument,
-  listDecided,
-  listRetitled,
 } from '../../../db/queries/ingestion/candidates';
-import { findOtherDrafts } from '../chapters/revisions';
 import { identityKey, isSameValue, mergePayloads } from './itemMerge';
 
 export const isNoted = ({ correctedFrom }: FieldProvenanceEntry): boolean => correctedFrom !== undefined;
@@ -29,35 +26,21 @@ export function withoutUndone(one: IngestionCandidate): IngestionCandidate {
   return { ...one, fieldProvenance };
 }
 
-/** The field that says what a finding is called, beside its title. */
-export const nameFieldOf = (type: string): string => (type === 'setup_payoff' ? 'setup' : 'name');
-
-/** A new title is a new name too, unless she has put another into the fields. */
-export function underNewTitle(one: IngestionCandidate): IngestionCandidate {
-  const { title, payload, fieldProvenance } = one;
-  const field = nameFieldOf(one.candidateType);
-  const isNew = fieldProvenance.some(
-    (entry) => entry.field === 'title' && isNoted(entry) && entry.correctedFrom !== title,
-  );
-  const hasOwnName = fieldProvenance.some((entry) => entry.field === field && isNoted(entry));
-  return isNew && title.trim() && payload[field] && !hasOwnName
-    ? { ...one, payload: { ...payload, [field]: title.trim() } }
-    : one;
-}
-
 type Corrected = Pick<
   IngestionCandidate,
   'candidateType' | 'title' | 'payload' | 'fieldProvenance' | 'qualityGrade' | 'relevanceGrade'
 >;
 
-/** She may have given it another name, or another end: a text still calls it by those with which it was found. */
-export function identitiesOf(hers: Corrected): string[] {
-  const before = Object.fromEntries(
+/** What was found, where she says something else. */
+export function asFound<One extends Corrected>(hers: One): One {
+  const { title, qualityGrade, relevanceGrade, ...before } = Object.fromEntries(
     hers.fieldProvenance.filter(isNoted).map(({ field, correctedFrom }) => [field, correctedFrom]),
   );
-  const title = asText(before.title) || hers.title;
-  return [{ ...hers, title, payload: { ...hers.payload, ...before } }, hers].map(identityKey);
+  return { ...hers, title: asText(title) || hers.title, payload: { ...hers.payload, ...before } };
 }
+
+/** She may have given it another name, or another end: a text still calls it by those with which it was found. */
+export const identitiesOf = (hers: Corrected): string[] => [asFound(hers), hers].map(identityKey);
 
 export const without = (list: readonly unknown[], others: readonly unknown[]): unknown[] => {
   const known = new Set(others.map((one) => JSON.stringify(one)));
@@ -95,23 +78,6 @@ export function underHers<Found extends Corrected>(found: Found, hers: Corrected
   );
   const { title, qualityGrade, relevanceGrade } = hers;
   return { ...found, title, qualityGrade, relevanceGrade, payload, fieldProvenance: [...fields, ...bare] };
-}
-
-/**
- * She may have ruled on something under a name of her own, and the drafts of the book go on calling it otherwise. The answer
- * hands on what is found there as she has called it, unless she has ruled on that name too.
- */
-export function* openGivenNames(documentId: string) {
-  const retitled = listRetitled().filter((one) => new Set(identitiesOf(one)).size > 1);
-  const texts = retitled.length > 0 ? [documentId, ...(yield* findOtherDrafts(documentId))] : [];
-  const ofThisBook = retitled.filter((one) => texts.includes(one.documentId ?? ''));
-  const given = new Map(ofThisBook.map((one) => [identitiesOf(one)[0], one]));
-  return <Found extends ExtractedItem>(found: Found): Found => {
-    const hers = given.get(identityKey(found));
-    if (!hers || listDecided(found.candidateType, found.title).length > 0) return found;
-    const { fieldProvenance: fields, ...named } = underHers({ ...found, fieldProvenance: found.fields }, hers);
-    return { ...found, ...named, fields };
-  };
 }
 
 /**

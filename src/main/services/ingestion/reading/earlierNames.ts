@@ -8,7 +8,14 @@ import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
 import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
-import { currentName, latestName, nameReader, readGivenNames, underCurrentNames } from '../promotion/currentNames';
+import {
+  currentName,
+  latestName,
+  nameReader,
+  readGivenNames,
+  renamed,
+  underCurrentNames,
+} from '../promotion/currentNames';
 import { storedRowOf } from '../promotion/enrichment';
 
 /**
@@ -79,12 +86,16 @@ export function* openDraftNames(documentId: string | null) {
   const names = yield* namesBefore(documentId);
   const inBible = changedInBible(names);
   const withOpen = withOpenNames(names, inBible);
-  const nameNow = nameReader(inBible, readGivenNames(documentId));
-  const toldNow = (one: Named): Named => underCurrentNames(one, nameNow);
+  const givenName = readGivenNames(documentId);
+  const asSheCallsIt = <Found extends Named>(one: Found): Found =>
+    renamed(one, (name, part) => givenName([one.candidateType], name)[part]);
+  const nameNow = nameReader(inBible, givenName);
+  const toldNow = (one: Named): Named => underCurrentNames(asSheCallsIt(one), nameNow);
   const titleUnder = (called: ChangedNames, one: Named): string => underNames(called, toldNow(one).title);
   return {
     names,
     inBible,
+    asSheCallsIt,
     toldNow,
     titleUnder,
     payloadOf: (called: ChangedNames, one: Named) => payloadUnder(called, toldNow(one).payload),

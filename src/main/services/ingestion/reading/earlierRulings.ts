@@ -10,10 +10,10 @@ import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
-import { currentName, underCurrentNames } from '../promotion/currentNames';
+import { asFound } from './corrections';
 import { type Named, openDraftNames, sayFormerName } from './earlierNames';
 import { isSamePayload } from './itemMerge';
-import { openStandingApprovals, REPEATED, type Ruling, withReason } from './standingApprovals';
+import { openStandingApprovals, type Ruling, SET_ASIDE, withReason } from './standingApprovals';
 
 /** What she has approved and no record takes is as settled as what she has refused. */
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated', BLOCKED_STATUS];
@@ -39,36 +39,36 @@ function listFormerNames(): (kind: string, name: string) => string[] {
  */
 export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
   const draftNames = yield* openDraftNames(source.documentId);
-  const { names, toldNow, titleUnder, namesFor } = draftNames;
+  const { names, asSheCallsIt, toldNow, titleUnder, payloadOf, namesFor } = draftNames;
   const formerNames = listFormerNames();
   const underApprovals = openStandingApprovals(source.documentId, draftNames);
   const disposition = resolveIngestDisposition(source);
 
   /** All that she has ruled on under any name of a subject, the last ruling first for each. */
-  function listRulings({ candidateType, title, payload }: Named): IngestionCandidate[] {
+  function listRulings({ candidateType, title, payload }: Named, titleInText: string): IngestionCandidate[] {
     const titleNow = toldNow({ candidateType, title, payload: { name: payload.name } }).title;
-    const titles = [title, underNames(names, title), titleNow];
+    const titles = [titleInText, title, underNames(names, title), titleNow];
     const all = new Set(titles.flatMap((each) => [each, ...formerNames(candidateType, each)]));
     return [...all].flatMap((each) => listDecided(candidateType, each));
   }
 
   function findRefusal(found: Named, decided: readonly IngestionCandidate[]): IngestionCandidate | undefined {
     if (!decided.some(isRefused)) return undefined;
-    const wordsOf = (one: Named) =>
-      underCurrentNames(one, (kinds, name) => underNames(names, currentName(kinds, name))).payload;
-    const said = wordsOf(found);
-    const last = decided.find((one) => isSamePayload(wordsOf(one), said));
+    const said = payloadOf(names, found);
+    const isSaid = (one: Named): boolean => isSamePayload(payloadOf(names, one), said);
+    const last = decided.find((one) => isSaid(one) || isSaid(asFound(one)));
     return last && isRefused(last) ? last : undefined;
   }
 
   /** Answers what is left of the finding without what is settled, and her ruling if that is nothing new. */
-  return function* <Found extends ExtractedItem>(found: Found): Steps<{ item: Found; ruling: Ruling | null }> {
+  return function* <Found extends ExtractedItem>(item: Found): Steps<{ item: Found; ruling: Ruling | null }> {
     yield;
+    const found = asSheCallsIt(item);
     const asNew = () => ({ item: withReason(found, sayFormerName(found, names)), ruling: null });
-    const rulings = listRulings(found);
+    const rulings = listRulings(found, item.title);
     if (rulings.length === 0) return asNew();
     const refusal = findRefusal(found, rulings);
-    if (refusal) return { item: found, ruling: refusal.documentId === source.documentId ? REPEATED : refusal };
+    if (refusal) return { item: found, ruling: refusal.documentId === source.documentId ? SET_ASIDE : refusal };
 
     const called = namesFor(found);
     const title = spellingForm(titleUnder(called, found));

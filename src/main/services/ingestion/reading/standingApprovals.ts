@@ -8,9 +8,10 @@ import { UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
 import type { ChangedNames } from '../chapters/changedNames';
 import { findOtherDrafts } from '../chapters/revisions';
 import { type Approved, findNewQuotations, findSettledFields, isSaidIn, type Told } from './approvedBefore';
+import { asFound, isCorrected } from './corrections';
 import type { DraftNames } from './earlierNames';
 import { type EarlierTexts, openEarlierTexts } from './earlierTexts';
-import { isSamePayload } from './itemMerge';
+import { isSamePayload, isSameValue } from './itemMerge';
 
 export interface Ruling extends Pick<IngestionCandidate, 'status' | 'promotedAt'> {
   /** Those of earlier drafts that wait for their promotion and say the same: they would only be promoted twice. */
@@ -20,10 +21,11 @@ export interface Ruling extends Pick<IngestionCandidate, 'status' | 'promotedAt'
 /** The last one first. */
 type Approvals = readonly [IngestionCandidate, ...IngestionCandidate[]];
 
-const HELD: Ruling = { status: 'superseded', promotedAt: null };
-
-/** For what she has ruled on in this very text. A second ruling would count twice, and stand when she takes back the first. */
-export const REPEATED: Ruling = { status: 'superseded', promotedAt: null };
+/**
+ * For what waits until she has named somebody, and for what she has ruled on in this very text. There a second ruling would
+ * count twice, and stand when she takes back the first.
+ */
+export const SET_ASIDE: Ruling = { status: 'superseded', promotedAt: null };
 
 export const withReason = <Found extends ExtractedItem>(found: Found, reason: string): Found => ({
   ...found,
@@ -72,13 +74,10 @@ export function openStandingApprovals(
   }
 
   function asApproved(called: ChangedNames, one: IngestionCandidate): Approved {
-    const { fieldProvenance: fields } = one;
-    const corrections = fields.flatMap(({ field, correctedFrom }) =>
-      correctedFrom === undefined ? [] : [[field, correctedFrom]],
-    );
-    const before = payloadOf(called, { ...one, payload: { ...one.payload, ...Object.fromEntries(corrections) } });
-    const corrected = Object.fromEntries(corrections.map(([field]) => [field, before[field as string]]));
-    return { documentId: one.documentId, fields, payload: payloadOf(called, one), corrected };
+    const payload = payloadOf(called, one);
+    const found = Object.entries(payloadOf(called, asFound(one)));
+    const corrected = Object.fromEntries(found.filter(([field, value]) => !isSameValue(value, payload[field])));
+    return { documentId: one.documentId, fields: one.fieldProvenance, payload, corrected };
   }
 
   /** It is promoted once more where that brings the bible something. */
@@ -94,7 +93,11 @@ export function openStandingApprovals(
     const isComplete = isWritten && !provesMore;
     const [{ status, promotedAt }] = approved;
     const waiting = approved.filter(
-      (one) => one.promotedAt === null && one.documentId !== documentId && isSamePayload(one.payload, item.payload),
+      (one) =>
+        one.promotedAt === null &&
+        one.documentId !== documentId &&
+        !isCorrected(one) &&
+        isSamePayload(one.payload, item.payload),
     );
     const replaces = waiting.length > 0 ? (yield* ofThisBook(waiting)).map(({ id }) => id) : [];
     return { status, promotedAt: isComplete ? promotedAt : null, replaces };
@@ -128,12 +131,12 @@ export function openStandingApprovals(
     const dependsOnName =
       spellingForm(titleUnder(called, found)) !== spellingForm(titleUnder(inBible, found)) ||
       !isSamePayload(payloadOf(called, item), payloadOf(inBible, item));
-    if (dependsOnName) return { item: withReason(item, UNTIL_NAMED), ruling: HELD };
+    if (dependsOnName) return { item: withReason(item, UNTIL_NAMED), ruling: SET_ASIDE };
     const ruling = yield* renewApproval(item, approved, provesAnew(left, newQuotations, approved));
     const here = approved
       .filter((one) => one.documentId === documentId && (ruling.promotedAt || !one.promotedAt))
       .map((one) => asApproved(called, one));
     const isRepeated = here.length > 0 && isSaidBy(here) && findNewQuotations(left, here, texts).length === 0;
-    return { item, ruling: isRepeated ? { ...ruling, ...REPEATED } : ruling };
+    return { item, ruling: isRepeated ? { ...ruling, ...SET_ASIDE } : ruling };
   };
 }
