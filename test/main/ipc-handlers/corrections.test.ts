@@ -85,3 +85,17 @@ test('what she has typed over a value cites no passage, and gives way to nothing
     expect([fact?.origin, fact?.evidence.map(({ quote }) => quote)]).toEqual([origin, quotes]);
   }
 });
+
+test('what she has typed into a finding stays in it when an earlier draft with more of the same comes back', async () => {
+  const work = /\w+ worked as a \w+/g;
+  const longer = madeUpBook({ peopleAChapter: 1 }).replace(work, 'Wren worked as a pilot');
+  const shorter = longer.replace(/(.*)Wren worked as a pilot/s, '$1Nobody worked');
+  const [first, second] = [fileWith('first.md', longer), fileWith('second.md', shorter)];
+  await read(first);
+  await read(second);
+  const [wren] = await waiting();
+  await edit(wren?.id ?? '', { payload: { name: 'Wren', occupation: 'queen' } });
+  await read(first);
+  const payloads = (await waiting()).map(({ id }) => getCandidate(id)?.payload);
+  expect(payloads).toEqual([{ name: 'Wren', occupation: 'queen' }]);
+});

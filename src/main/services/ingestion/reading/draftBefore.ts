@@ -72,19 +72,18 @@ function takeOver(id: string, documentId: string, next: ReadonlyMap<string, stri
   const quoted = waiting?.status === 'pending' ? quoteFrom(waiting, next) : null;
   if (!waiting || !quoted) return;
   const namesakes = listNamesakesIn(documentId, waiting.candidateType, waiting.title);
-  const isFound = namesakes.some(({ status }) => status === 'pending' || (isRead && status !== 'superseded'));
+  const isRuledOn = isRead && namesakes.some(({ status }) => status !== 'superseded');
   // Where an earlier draft comes back, so does what only its own chapters say.
   const own = namesakes.findLast(({ status }) => status === 'superseded');
   const isRicher = own?.fieldProvenance.some(
     ({ sourceChunkId }) => !quoted.fieldProvenance.some((entry) => entry.sourceChunkId === sourceChunkId),
   );
-  if (!isFound && own && isRicher) updateCandidateStatusBulk([own.id], 'pending');
-  else if (!isFound) insertCandidate({ ...waiting, ...quoted, documentId });
-  const found = isFound && isCorrected(waiting) && namesakes.find(({ status }) => status === 'pending');
-  if (found) {
+  const found = namesakes.find(({ status }) => status === 'pending') ?? (isRicher && !isRuledOn ? own : undefined);
+  if (found && isCorrected(waiting)) {
     deleteCandidates([found.id]);
-    insertCandidate(underHers(found, waiting), found.id);
-  }
+    insertCandidate({ ...underHers(found, waiting), status: 'pending' }, found.id);
+  } else if (found && found === own) updateCandidateStatusBulk([own.id], 'pending');
+  else if (!found && !isRuledOn) insertCandidate({ ...waiting, ...quoted, documentId });
   updateCandidateStatusBulk([id], 'superseded');
 }
 
