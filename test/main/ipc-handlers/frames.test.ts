@@ -302,7 +302,8 @@ test.each([
     end: 'its only stop is removed',
     land: () => ask(NOW, 'map:deleteVesselWaypoint', { id: 'call', frameId: 'Raft' }),
   },
-  { end: 'the scene of its only stop is deleted', land: () => ask(NOW, 'timeline:deleteEvent', 'Di@Fort@1') },
+  { end: 'the scene of its only stop is deleted', land: () => ask(NOW, 'timeline:deleteEvent', 'derived:call') },
+  { end: 'the bible has that scene no longer', land: () => ask(NOW, 'timeline:derive') },
 ])('what is aboard lies where the map has it once $end', async ({ land }) => {
   plantFrame('Realm', 'region');
   plantOnFrame('Realm', 'Port', [0, 0], [0, 0]);
@@ -310,10 +311,10 @@ test.each([
   upsertFrame({ id: 'Raft', name: 'Raft', frameKind: 'town', parentFrameId: 'Realm', anchorTy: 20, anchorScale: 0.5 });
   plantOnFrame('Raft', 'Hut', [4, 0]);
   await ask(NOW, 'frame:applyGlobeRegistration', 'Realm');
-  plantJourney('Di', [1, 'Fort']);
+  plantJourney('Di', [1, 'Fort', { id: 'derived:call' }]);
 
   await ask(NOW, 'map:setFrameKind', { id: 'Raft', frameKind: 'vessel' });
-  const call = { id: 'call', frameId: 'Raft', eventId: 'Di@Fort@1', placeId: 'Fort' };
+  const call = { id: 'call', frameId: 'Raft', eventId: 'derived:call', placeId: 'Fort' };
   await ask(NOW, 'map:setVesselWaypoint', call);
   expect(standingOf('Hut')).toBe('0,10 registered?');
   await land();

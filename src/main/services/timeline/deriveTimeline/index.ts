@@ -2,7 +2,7 @@ import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import type { TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
-import { inTransaction, withUnsyncedCommits } from '../../../db/database';
+import { withUnsyncedCommits } from '../../../db/database';
 import type { EventActor } from '../../../db/queries/timeline/eventHistory';
 import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sceneProfiles';
 import {
@@ -12,6 +12,7 @@ import {
   withEventActor,
   writeDerivedEvents,
 } from '../../../db/queries/timeline/storyEvents';
+import { takingShipsAlong } from '../../map/movement/vesselMovement';
 import { finishInSlices, forEachInSlices } from '../../tasks/inSlices';
 import { type DerivationPlan, planDerivation } from './plan';
 import { renumberTimeline } from './renumber';
@@ -36,7 +37,7 @@ function writesOf(plan: DerivationPlan): (() => void)[] {
   return [
     ...(toWrite.length === 0 ? [] : [renumber]),
     ...inGroupsOf(toWrite, EVENTS_PER_STEP).map((events) => () => writeDerivedEvents(events, before)),
-    ...inGroupsOf(toPrune, EVENTS_PER_STEP).map((ids) => () => inTransaction(() => ids.forEach(deleteEvent))),
+    ...inGroupsOf(toPrune, EVENTS_PER_STEP).map((ids) => () => takingShipsAlong(() => ids.forEach(deleteEvent))),
   ];
 }
 

@@ -1,9 +1,9 @@
 import { followScenes } from '../../../../shared/timeline/followScenes';
 import { originalOf } from '../../../../shared/timeline/storyEvents';
 import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
-import { inTransaction } from '../../../db/database';
 import { listEvents, renumberEvents } from '../../../db/queries/timeline/storyEvents';
 import { getTimelineLayout, saveEventPositions } from '../../../db/queries/timeline/timelineLayout';
+import { takingShipsAlong } from '../../map/movement/vesselMovement';
 import { groupEventVariants } from '../eventVariants';
 import type { DerivationPlan } from './plan';
 
@@ -48,7 +48,7 @@ export function renumberTimeline({ toWrite, numbers }: Pick<DerivationPlan, 'toW
   const moved = [...followScenes(chosen, before, numbers)]
     .filter(([{ at }, seqIndex]) => at !== seqIndex)
     .map(([{ eventId, isDrag }, seqIndex]) => ({ eventId, seqIndex, isDrag }));
-  inTransaction(() => {
+  takingShipsAlong(() => {
     renumberEvents(
       toWrite,
       moved.filter(({ isDrag }) => !isDrag),
