@@ -194,6 +194,15 @@ test('locations are placed by name, linked names as one, and what cannot be plac
   expect(await unplaced()).toEqual([]);
 });
 
+test('a map whose origin alone is given lies nowhere on the globe: its coordinates are no degrees', async () => {
+  const realm = await ask(NOW, 'terrain:createFrame', { name: 'Realm', frameKind: 'region', rootLat: 10, rootLon: 20 });
+  plantFrame('Streets', 'town', realm?.id);
+  plantOnFrame('Streets', 'Lane', [40, 30]);
+  const scale = { frameId: 'Streets', anchorScale: 0.5, anchorRotationDeg: 0 };
+  expect(await ask(NOW, 'frame:setChildAnchor', scale)).toMatchObject({ placed: 0 });
+  expect(placeNamed('Lane').lat).toBeNull();
+});
+
 test('a registration wraps longitudes, and skips what falls off the globe', async () => {
   plantFrame('Realm', 'region');
   plantOnFrame('Realm', 'Fixed', [0, 0], [80, 170]);

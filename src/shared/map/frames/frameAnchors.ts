@@ -1,4 +1,4 @@
-import type { FrameAnchor, Point } from '../../types/map/map';
+import type { FrameAnchor, MapFrame, Point } from '../../types/map/map';
 
 /**
  * How points pass between a local map, those around it and the globe. Longitude and latitude count as plane coordinates
@@ -12,9 +12,12 @@ type ParentChain = readonly Anchored[];
 export const isIdentityAnchor = ({ anchorTx, anchorTy, anchorScale, anchorRotationDeg }: FrameAnchor): boolean =>
   anchorTx === 0 && anchorTy === 0 && anchorScale === 1 && anchorRotationDeg === 0;
 
-/** Whether anybody has said where on the globe a root lies: the coordinates of an invented world are no degrees. */
-export const isLaidOnGlobe = (root: FrameAnchor & { rootLat: number | null }, isBasemap: boolean): boolean =>
-  isBasemap || !isIdentityAnchor(root) || root.rootLat !== null;
+/**
+ * Whether anybody has said where on the globe a root lies, and not only its origin: the coordinates of an invented world are
+ * no degrees. A map that was laid there at its own degrees has an anchor that changes nothing, and its origin at 0, 0.
+ */
+export const isLaidOnGlobe = (root: Pick<MapFrame, keyof FrameAnchor | 'rootLat' | 'rootLon'>, isBasemap: boolean) =>
+  isBasemap || !isIdentityAnchor(root) || (root.rootLat === 0 && root.rootLon === 0);
 
 type Nested = FrameAnchor & { parentFrameId: string | null };
 

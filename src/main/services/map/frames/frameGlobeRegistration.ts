@@ -9,7 +9,6 @@ import {
 import {
   applyAnchor,
   hasNoScale,
-  isIdentityAnchor,
   isLaidOnGlobe,
   longitudeNear,
   resolveFromGlobe,
@@ -220,10 +219,6 @@ export function registerMembers(members: readonly Member[], anchor: FrameAnchor)
 export const membersWithin = (frameId: string): Member[] =>
   buildModel(frameId).members.filter(({ chain }) => chain.some(({ id }) => id === frameId));
 
-/** The anchor of a map whose coordinates are degrees needs no change for that, so only the origin tells of it. */
-const isRegistered = (root: MapFrame): boolean =>
-  !isIdentityAnchor(root) || (root.rootLat === root.anchorTy && root.rootLon === root.anchorTx);
-
 /** An import has brought it, and nobody has said yet where on the globe it lies, or taken it off. */
 const isNewImport = (place: MapPlace): boolean => place.positionSource === 'imported' && !isPositioned(place);
 
@@ -244,7 +239,7 @@ export function followOnGlobe(frameId: string): () => string[] {
       const old = before.get(place.id)?.point;
       return old && (old[0] !== x || old[1] !== y);
     });
-    const added = after.filter(({ place }) => !before.has(place.id) && isNewImport(place) && isRegistered(root));
+    const added = after.filter(({ place }) => !before.has(place.id) && isNewImport(place));
     const { warnings } = registerMembers([...moved.filter(followsItsMap), ...added], root);
     const staying = vouchedPairs(moved).map(
       ({ place: { name } }) => `"${name}" has moved on this map. On the globe it stays where you put it.`,
