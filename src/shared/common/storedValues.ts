@@ -9,6 +9,9 @@ export const decodeList = (stored: unknown): unknown[] => {
   return Array.isArray(list) ? list : [];
 };
 
+/** The same where the list may stand as itself, as in the saves of a record. */
+export const listOf = <Entry>(value: unknown): Entry[] => (Array.isArray(value) ? value : decodeList(value)) as Entry[];
+
 export const decodeStrings = (stored: unknown): string[] => toStringArray(parseJson(stored));
 
 export function parseCharacterStates(stored: unknown): Record<string, unknown> {

@@ -1,4 +1,4 @@
-import { decodeList } from '../../../shared/common/storedValues';
+import { listOf } from '../../../shared/common/storedValues';
 import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../../../shared/identity/nameSites';
 import { survivingNames } from '../../../shared/identity/survivingNames';
 import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/facts/history';
@@ -35,8 +35,6 @@ const namingFieldsOf = (kind: HistoryKind) =>
       return named ? [{ site, field: fieldOfColumn(site.column), isList: site.shape === 'json-array', named }] : [];
     });
 
-export const listIn = (saved: unknown): unknown[] => (Array.isArray(saved) ? saved : decodeList(saved));
-
 /** Reads the names of an entry as they are now. Words that are nobody's name stay. */
 export function namesNowReader(entry: RecordSave): (kind: MergeSubjectKind, name: string) => string {
   const readers = new Map<MergeSubjectKind, NameNow>();
@@ -59,7 +57,7 @@ export function snapshotWithNamesNow(entry: RecordSave): SavedForm {
     .map(({ field, isList, named }) => {
       const saved = snapshot[field];
       if (!isList) return [field, nameNow(named, saved)];
-      return [field, [...new Set(listIn(saved).map((name) => nameNow(named, name)))]];
+      return [field, [...new Set(listOf(saved).map((name) => nameNow(named, name)))]];
     });
   return { ...snapshot, ...Object.fromEntries(renamed) };
 }
@@ -70,7 +68,7 @@ export function tellMergesOfFields(entry: RecordSave, name: string): void {
   const readName = namesNowReader(entry);
   for (const { site, field, isList, named: kind } of namingFieldsOf(subjectKind as HistoryKind)) {
     const saved = snapshot[field];
-    const held = (isList ? listIn(saved) : [saved]).filter((one) => typeof one === 'string' && one !== '') as string[];
+    const held = (isList ? listOf(saved) : [saved]).filter((one) => typeof one === 'string' && one !== '') as string[];
     const names = held.map((then): NameThenAndNow => [then, readName(kind, then)]);
     tellMergesOfCell({ entry, kind, names, record: name }, site, isList ? JSON.stringify(held) : (held[0] ?? ''));
   }

@@ -1,7 +1,7 @@
-import { asRecord } from '../../../shared/common/unknownValues';
+import { listOf } from '../../../shared/common/storedValues';
 import type { RecordSave, SavedForm } from '../../../shared/types/facts/history';
+import type { EscalationPoint } from '../../../shared/types/records/records';
 import { listRecordSaves } from '../../db/queries/history/recordSaves';
-import { listIn } from './namesNow';
 
 /** An entry names chapters by the numbers that they had then, and they may have moved since. */
 
@@ -12,10 +12,10 @@ interface Mention {
 }
 
 const mentionsIn = ({ escalationPoints, chapterNumber }: SavedForm): Mention[] => [
-  ...listIn(escalationPoints).map((point) => {
-    const { description, episodeNumber } = asRecord(point);
-    return { of: description, chapter: episodeNumber };
-  }),
+  ...listOf<EscalationPoint>(escalationPoints).map(({ description, episodeNumber }) => ({
+    of: description,
+    chapter: episodeNumber,
+  })),
   { of: null, chapter: chapterNumber },
 ];
 
@@ -46,9 +46,10 @@ export function snapshotWithNumbersNow(entry: RecordSave, snapshot: SavedForm, n
     ...snapshot,
     ...('chapterNumber' in snapshot && { chapterNumber: numberNow(snapshot.chapterNumber) }),
     ...('escalationPoints' in snapshot && {
-      escalationPoints: listIn(snapshot.escalationPoints)
-        .map(asRecord)
-        .map((point) => ({ ...point, episodeNumber: numberNow(point.episodeNumber) })),
+      escalationPoints: listOf<EscalationPoint>(snapshot.escalationPoints).map((point) => ({
+        ...point,
+        episodeNumber: numberNow(point.episodeNumber),
+      })),
     }),
   };
 }

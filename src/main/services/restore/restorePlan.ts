@@ -1,3 +1,4 @@
+import { listOf } from '../../../shared/common/storedValues';
 import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
 import type { HistoryKind, RecordSave, RestorePreview, SavedForm } from '../../../shared/types/facts/history';
 import type { CharacterTie } from '../../../shared/types/records/character';
@@ -11,7 +12,7 @@ import { snapshotWithNumbersNow } from '../history/numbersNow';
 import { imageFileExists } from '../pictures/pictureFiles';
 import type { ImageSave } from '../pictures/recordPictures';
 import { DOOR_FIELDS, notRestoredReason, restorableKeys } from './restorableFields';
-import { listOf, restorablePictures, restorableTies, skillChanges, tieChanges } from './restoredLists';
+import { restorablePictures, restorableTies, skillChanges, tieChanges } from './restoredLists';
 
 /** What a restore will do, worked out before anything is written. */
 export interface RestorePlan {

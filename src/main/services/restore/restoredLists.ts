@@ -1,6 +1,6 @@
 import { inNameOrder } from '../../../shared/common/collator';
 import { groupBy } from '../../../shared/common/groupBy';
-import { decodeList } from '../../../shared/common/storedValues';
+import { listOf } from '../../../shared/common/storedValues';
 import { columnOfField } from '../../../shared/identity/nameSites';
 import { typeInWords } from '../../../shared/records/kinship';
 import { RETIRED_RELATIONSHIP_TYPES } from '../../../shared/records/vocabularySeeds';
@@ -20,8 +20,6 @@ import { keptName, type NamesInEntry, tellMergesOfRows } from '../history/merges
 import { namesSince, tellMergesOfFields } from '../history/namesNow';
 
 /** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
-
-export const listOf = <Entry>(value: unknown): Entry[] => (Array.isArray(value) ? value : decodeList(value)) as Entry[];
 
 /** The entries that `held` lacks, told apart by all that they say. */
 function missingFrom<Entry>(held: readonly Entry[], entries: readonly Entry[], textOf: (entry: Entry) => string) {
