@@ -18,7 +18,8 @@ function moveScenesToLaterDrafts(raw: Database): void {
       LEFT JOIN ingestion_chunks AS earlier ON earlier.document_id = scene.document_id
         AND earlier.char_start = scene.char_start
       JOIN ingestion_chunks AS passage ON passage.document_id = quote.document_id
-        AND passage.char_start <= quote.char_start AND passage.char_end > quote.char_start
+        AND passage.char_start = (SELECT max(char_start) FROM ingestion_chunks
+          WHERE document_id = quote.document_id AND char_start <= quote.char_start)
       WHERE (quote.document_id = chapter.document_id
           AND quote.char_start >= chapter.char_start AND quote.char_start < chapter.char_end)
         OR (scene.document_id IN replaced AND quote.document_id NOT IN replaced AND instr(earlier.text, quote.quote) > 0)

@@ -72,7 +72,7 @@ export const ingestionChunks = table(
       oneOf(label, quoted(label.enumValues ?? [])),
     ),
     unique().on(self.documentId, self.ordinal),
-    index('idx_ingestion_chunks_document').on(self.documentId),
+    index('idx_ingestion_chunks_document').on(self.documentId, self.charStart),
     index('idx_ingestion_chunks_worth').on(self.triageWorth),
   ],
 );
