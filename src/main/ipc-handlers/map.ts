@@ -2,7 +2,7 @@ import { hasSeries } from '../db/database';
 import { requireFinite, requireText } from '../db/queries/common/writtenFields';
 import * as places from '../db/queries/map/mapPlaces';
 import { dismissRef, listDismissedRefs, restoreRef } from '../db/queries/map/refDismissals';
-import { movePlaceOnGlobe } from '../services/map/frames/placeOnFrame';
+import { movePlaceOnGlobe, takePlaceOffGlobe } from '../services/map/frames/placeOnFrame';
 import { takingShipsAlong } from '../services/map/movement/vesselMovement';
 import { rederiveScopeCounts } from '../services/map/places/deriveMap';
 import * as links from '../services/map/places/locationLinks';
@@ -45,7 +45,7 @@ export function registerMapChannels(): void {
       movePlaceOnGlobe(id, requireFinite(lat, 'the latitude'), requireFinite(lon, 'the longitude')),
     ),
   );
-  handle('map:clearPosition', ({ id }) => takingShipsAlong(() => places.clearPlacePosition(id)));
+  handle('map:clearPosition', ({ id }) => takingShipsAlong(() => takePlaceOffGlobe(id)));
   handle('map:setPlaceKind', ({ id, placeKind }) => places.setPlaceKind(id, placeKind));
   handle('map:setPlaceTerrain', ({ id, terrain }) => places.setPlaceTerrain(id, requireText(terrain, 'the terrain')));
   handleSeriesWrite('map:setCanon', ({ id, canon }) => setPlaceCanonWithBible(id, canon));

@@ -248,6 +248,8 @@ test('the streets of a town lie with it on the globe, wherever the author or the
   expect([getFrame('Streets')?.anchorTy, standingOf('Lane')]).toEqual([20, '0,2 registered?']);
   await ask(NOW, 'map:setPosition', { id: 'Port', lat: 7, lon: 5 });
   expect(standingOf('Lane')).toBe('7,7 registered?');
+  await ask(NOW, 'map:clearPosition', { id: 'Port' });
+  expect(standingOf('Lane')).toBe('20,2 registered?');
   await ask(NOW, 'map:clearPosition', { id: 'Lane' });
   await ask(NOW, 'map:setPosition', { id: 'Port', lat: 8, lon: 5 });
   expect(standingOf('Lane')).toMatch('nowhere');

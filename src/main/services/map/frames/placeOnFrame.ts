@@ -18,7 +18,14 @@ import {
   placeIntoFrame,
   setPlaceFramePosition,
 } from '../../../db/queries/map/mapFrames';
-import { getPlace, listPlaceNames, listPlaces, setPlacePosition, upsertPlace } from '../../../db/queries/map/mapPlaces';
+import {
+  clearPlacePosition,
+  getPlace,
+  listPlaceNames,
+  listPlaces,
+  setPlacePosition,
+  upsertPlace,
+} from '../../../db/queries/map/mapPlaces';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { giveGlobePosition } from '../movement/vesselMovement';
 import { mapKind, readCanonicalNames, variantClassOf } from '../places/seedPlaces';
@@ -104,17 +111,21 @@ export const placeBibleLocationOnGlobe = (name: string, lat: number, lon: number
     return place ? { place } : { place: null, refused: MAP_REFUSED };
   });
 
-/** A map that is nested in the place goes along. Null for a place that is gone. */
-export const movePlaceOnGlobe = (id: string, lat: number, lon: number): MapPlace | null =>
-  inTransaction(() => {
-    const place = setPlacePosition(id, lat, lon);
-    for (const { frameId, frameX, frameY } of place?.frames ?? []) {
-      for (const nested of listChildFrames(frameId)) {
-        if (nested.anchorTx === frameX && nested.anchorTy === frameY) layOnParent(nested.id);
-      }
+/** To be called once a place has moved on the globe, or left it. */
+function takeNestedAlong(place: MapPlace | null): MapPlace | null {
+  for (const { frameId, frameX, frameY } of place?.frames ?? []) {
+    for (const nested of listChildFrames(frameId)) {
+      if (nested.anchorTx === frameX && nested.anchorTy === frameY) layOnParent(nested.id);
     }
-    return place;
-  });
+  }
+  return place;
+}
+
+/** Both answer null for a place that is gone. */
+export const movePlaceOnGlobe = (id: string, lat: number, lon: number): MapPlace | null =>
+  inTransaction(() => takeNestedAlong(setPlacePosition(id, lat, lon)));
+export const takePlaceOffGlobe = (id: string): MapPlace | null =>
+  inTransaction(() => takeNestedAlong(clearPlacePosition(id)));
 
 /**
  * Where a registration has put the place on the globe, it moves there too. On a basemap that lies where it was made any
