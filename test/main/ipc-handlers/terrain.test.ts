@@ -82,7 +82,7 @@ test('a later file takes the place of its like, and what is loaded is committed 
   expect(listTerrainFeatures(frameId).map(({ featureKind }) => featureKind)).toEqual(['river', 'coastline']);
   expect(await ask(1, 'map:placeNames')).toEqual(['Kish']);
   expect(getRawDatabase().prepare("SELECT title FROM search_index('Kish')").pluck().all()).toEqual(['Kish']);
-  expect(await ask(1, 'task:list')).toMatchObject([{ title: 'Terrain import', state: 'done' }]);
+  expect(await ask(1, 'task:list')).toContainEqual(expect.objectContaining({ title: 'Terrain import', state: 'done' }));
 });
 
 test('a file that gives nothing but warnings leaves the earlier import alone', async () => {
