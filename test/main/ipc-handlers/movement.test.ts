@@ -90,14 +90,24 @@ test('what is aboard is where its vessel is, and falls back when the last scene 
 
 test('what is aboard goes along when the last port moves on the globe, or another stop becomes the last', async () => {
   plantFrame('Ship', 'vessel');
-  plantPlace('Cabin');
-  await ask('map:assignPlaceToFrame', { placeId: 'Cabin', frameId: 'Ship' });
+  plantFrame('Hold', 'battlemap', 'Ship');
+  for (const [placeId, frameId] of Object.entries({ Cabin: 'Ship', Crate: 'Hold' })) {
+    plantPlace(placeId);
+    await ask('map:assignPlaceToFrame', { placeId, frameId });
+  }
   await ask('map:setVesselWaypoint', { frameId: 'Ship', eventId: 's1', placeId: 'Inn' });
   await ask('map:setVesselWaypoint', { frameId: 'Ship', eventId: 's2', placeId: 'Port' });
   await ask('map:setPosition', { id: 'Port', lat: 7, lon: 8 });
-  expect(getPlace('Cabin')).toMatchObject({ lat: 7, lon: 8 });
+  const aboard = () => ['Cabin', 'Crate'].map((name) => [getPlace(name)?.lat, getPlace(name)?.lon]);
+  expect(aboard()).toEqual([
+    [7, 8],
+    [7, 8],
+  ]);
   await ask('timeline:updateEvent', 's1', { seqIndex: 4 });
-  expect(getPlace('Cabin')).toMatchObject({ lat: 1, lon: 1 });
+  expect(aboard()).toEqual([
+    [1, 1],
+    [1, 1],
+  ]);
   await ask('map:clearPosition', { id: 'Inn' });
   expect(getPlace('Cabin')).toMatchObject({ lat: 7, lon: 8 });
   await ask('map:setPosition', { id: 'Inn', lat: 1, lon: 1 });

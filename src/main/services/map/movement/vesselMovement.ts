@@ -30,7 +30,7 @@ import {
   placeIntoFrame,
   upsertVesselWaypoint,
 } from '../../../db/queries/map/mapFrames';
-import { frameRefsOf, setPlacePosition, setPlaceRegisteredPosition } from '../../../db/queries/map/mapPlaces';
+import { frameRefsOf, getPlace, setPlacePosition, setPlaceRegisteredPosition } from '../../../db/queries/map/mapPlaces';
 import type { TransactionJob } from '../../../db/transaction';
 import { layOnParent } from '../frames/childFrameAnchor';
 
@@ -83,6 +83,18 @@ export function vesselCoordsAt(seqIndex: number): Map<string, { lat: number; lon
   );
 }
 
+/**
+ * On the vessel's own map, and on those nested in it but for places that the author has put on the globe: she was warned
+ * only about the vessel's own. What is aboard another vessel inside it is left to that one.
+ */
+function listPlaceIdsAboard(vesselId: string): string[] {
+  const own = new Set(listPlaceIdsInFrame(vesselId));
+  return [...openVesselLens().membership].flatMap(([placeId, { frameId }]) => {
+    const place = frameId === vesselId && getPlace(placeId);
+    return place && (own.has(placeId) || !isOnGlobe(place) || place.positionSource === 'registered') ? [placeId] : [];
+  });
+}
+
 /** Writes where the vessel was last into the places aboard, for whatever shows them apart from any scene. */
 export function applyVesselPositions(frameId: string): VesselPositionsApplied {
   const frame = getFrame(frameId);
@@ -91,7 +103,7 @@ export function applyVesselPositions(frameId: string): VesselPositionsApplied {
     const sentence = 'That frame is not a vessel, so it has no position to give the things inside it.';
     return { ...unwritten, sentence };
   }
-  const aboard = listPlaceIdsInFrame(frameId);
+  const aboard = listPlaceIdsAboard(frameId);
   const places = counted(aboard.length, 'place');
   const lastKnown = listVesselWaypoints(frameId).findLast(isOnGlobe);
   if (!lastKnown) {
