@@ -3,8 +3,9 @@ import { isDeepStrictEqual } from 'node:util';
 import { and, count, desc, eq, inArray, isNull, like, not, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
+import type { Steps } from '../../../../shared/common/steps';
 import { decodeList } from '../../../../shared/common/storedValues';
-import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
+import { asList, asRecord, asText, parseJson } from '../../../../shared/common/unknownValues';
 import type { CandidateInput, CandidatePatch, IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
@@ -315,6 +316,33 @@ export const listCorrected = (documentIds: readonly string[]): IngestionCandidat
       like(candidates.fieldProvenance, '%"correctedFrom"%'),
     ),
   );
+
+/** What a consolidation has joined into one, and not been put back since. That may have been a merged one itself. */
+const listJoinedInto = ({ payload }: IngestionCandidate): IngestionCandidate[] =>
+  asList(payload.consolidated_from)
+    .flatMap((from) => getCandidate(asText(asRecord(from).candidateId)) ?? [])
+    .filter(({ status }) => status === 'superseded')
+    .flatMap((member) => (member.documentId ? member : listJoinedInto(member)));
+
+/**
+ * Her rulings on merged candidates, which have no text, as rulings on each finding in them: as if she had changed that into
+ * the merged one herself.
+ */
+export function* readRulingsOnJoined(): Steps<IngestionCandidate[]> {
+  const { id, documentId, status, payload } = candidates;
+  const isMerged = and(isNull(documentId), inArray(status, RULINGS), like(payload, '%"consolidated_from"%'));
+  const rulings: IngestionCandidate[] = [];
+  for (const row of getDatabase().select({ id }).from(candidates).where(isMerged).all()) {
+    yield;
+    const merged = getCandidate(row.id);
+    if (!merged) continue;
+    for (const member of listJoinedInto(merged)) {
+      const fieldProvenance = withCorrections(member, merged);
+      rulings.push({ ...merged, documentId: member.documentId, fieldProvenance });
+    }
+  }
+  return rulings;
+}
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));

@@ -39,17 +39,23 @@ function listFormerNames(): (kind: string, name: string) => string[] {
  */
 export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
   const draftNames = yield* openDraftNames(source.documentId);
-  const { names, asSheCallsIt, toldNow, titleUnder, payloadOf, namesFor } = draftNames;
+  const { joined, names, asSheCallsIt, toldNow, titleUnder, payloadOf, namesFor } = draftNames;
   const formerNames = listFormerNames();
   const underApprovals = openStandingApprovals(source.documentId, draftNames);
   const disposition = resolveIngestDisposition(source);
+  const keyOf = (type: string, title: string): string => `${type} ${spellingForm(title)}`;
+  const onJoined = groupBy(joined, (one) => keyOf(one.candidateType, asFound(one).title));
 
   /** All that she has ruled on under any name of a subject, the last ruling first for each. */
   function listRulings({ candidateType, title, payload }: Named, titleInText: string): IngestionCandidate[] {
     const titleNow = toldNow({ candidateType, title, payload: { name: payload.name } }).title;
     const titles = [titleInText, title, underNames(names, title), titleNow];
     const all = new Set(titles.flatMap((each) => [each, ...formerNames(candidateType, each)]));
-    return [...all].flatMap((each) => listDecided(candidateType, each));
+    const keys = new Set([...all].map((each) => keyOf(candidateType, each)));
+    return [
+      ...[...all].flatMap((each) => listDecided(candidateType, each)),
+      ...[...keys].flatMap((key) => onJoined.get(key) ?? []),
+    ];
   }
 
   function findRefusal(found: Named, decided: readonly IngestionCandidate[]): IngestionCandidate | undefined {
