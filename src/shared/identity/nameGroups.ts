@@ -124,6 +124,26 @@ export function* groupNamesInSteps(names: readonly MaybeName[], settings = PHONE
 export const groupNames = (names: readonly MaybeName[], settings = PHONETIC_STANDARD): IdentityGroup[] =>
   finishAtOnce(groupNamesInSteps(names, settings));
 
+/** What `groupNames` finds among `names`, from its answer for these and others: only what has lost a member is compared. */
+export function groupsAmong(
+  groups: readonly IdentityGroup[],
+  names: readonly string[],
+  settings = PHONETIC_STANDARD,
+): IdentityGroup[] {
+  const placeOf = new Map(names.map((name, at) => [name, at]));
+  const placeOfFirst = ({ members }: IdentityGroup) => Math.min(...members.map((name) => placeOf.get(name) ?? 0));
+  const left = groups.flatMap((group) => {
+    const members = group.members.filter((name) => placeOf.has(name));
+    if (members.length === group.members.length) return group;
+    return groupNames(members, settings).filter(({ identityClass }) => identityClass === group.identityClass);
+  });
+  return FOUND_CLASSES.flatMap((found) =>
+    left
+      .filter(({ identityClass }) => identityClass === found)
+      .sort((one, other) => other.members.length - one.members.length || placeOfFirst(one) - placeOfFirst(other)),
+  );
+}
+
 /** Names a group whatever the order of its members. */
 export const queueKey = (subjectKind: string, members: readonly string[]): string =>
   `${subjectKind}:${[...members].sort().join('|')}`;

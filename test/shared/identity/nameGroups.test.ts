@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { classifyContest } from '../../../src/shared/identity/fieldContest';
 import { rewriteFindingIdSegments } from '../../../src/shared/identity/findingIds';
 import { chooseCanonical } from '../../../src/shared/identity/mergeRefusals';
-import { classifyPair, groupNames } from '../../../src/shared/identity/nameGroups';
+import { classifyPair, groupNames, groupsAmong } from '../../../src/shared/identity/nameGroups';
 import { revertCell, rewriteTripleRef } from '../../../src/shared/identity/nameRewrites';
 import { EXCLUDED_SITES, SITES } from '../../../src/shared/identity/nameSites';
 import { PHONETIC_STANDARD, PHONETIC_WIDE, phoneticPairsIn } from '../../../src/shared/identity/phonetics';
@@ -46,6 +46,26 @@ test('a chain of spellings is one group, held together by its links', () => {
   expect(groupNames(['Brandra', 'Bran', 'Brana'])).toMatchObject([{ members }]);
   expect(phoneticPairsIn(members).map(({ from, to }) => `${from}>${to}`)).toEqual(['bran>brana', 'brana>brandra']);
   expect(phoneticPairsIn(['René Roux', 'Rene Roux'])).toEqual([{ from: 'rené', to: 'rene' }]);
+});
+
+test('once names are gone, the rest is grouped as if they had never been there', () => {
+  const words = [
+    'Ann',
+    'Anne',
+    'Mara',
+    'Marra',
+    'Lady Mara',
+    'Venn',
+    'VENN',
+    'Mara Venn',
+    'Ann Venn',
+    'Anne Venn (young)',
+  ];
+  const names = words.flatMap((one) => [one, `${one} Lane`, `${one} (old)`]);
+  for (let run = 1; run < 40; run += 1) {
+    const rest = names.filter((_, at) => (at * run) % 7 > 1);
+    expect(groupsAmong(groupNames(names), rest)).toEqual(groupNames(rest));
+  }
 });
 
 test('between names with as many facts, the better cited one survives', () => {

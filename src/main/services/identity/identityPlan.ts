@@ -7,7 +7,7 @@ import {
   type LinkedNames,
   refusalByLinks,
 } from '../../../shared/identity/mergeRefusals';
-import { groupNamesInSteps } from '../../../shared/identity/nameGroups';
+import { groupNamesInSteps, groupsAmong } from '../../../shared/identity/nameGroups';
 import type { NameChange } from '../../../shared/identity/nameRewrites';
 import { PROFILE_TABLE, SITES } from '../../../shared/identity/nameSites';
 import { PHONETIC_STANDARD } from '../../../shared/identity/phonetics';
@@ -123,16 +123,18 @@ export function planGroup(request: MergeGroupRequest): GroupPlan {
   };
 }
 
-const lastGrouped = new Map<string, { names: string; groups: IdentityGroup[] }>();
+const lastGrouped = new Map<string, { names: Set<string>; groups: IdentityGroup[] }>();
 
-/** The queue is read after every ruling, and most rulings leave the names of a kind as they were. */
+/** The queue is read after every ruling, and a ruling leaves the names of a kind as they were, or takes some away. */
 export function* groupRecordNames(kind: MergeSubjectKind, settings: PhoneticSettings): Steps<IdentityGroup[]> {
   const list = listTexts(PROFILE_TABLE[kind], 'name');
-  const [key, names] = [JSON.stringify([kind, settings]), JSON.stringify(list)];
+  const key = JSON.stringify([kind, settings]);
   const last = lastGrouped.get(key);
-  if (last?.names === names) return last.groups;
-  const groups = yield* groupNamesInSteps(list, settings);
-  lastGrouped.set(key, { names, groups });
+  const groups =
+    last && list.every((name) => last.names.has(name))
+      ? groupsAmong(last.groups, list, settings)
+      : yield* groupNamesInSteps(list, settings);
+  lastGrouped.set(key, { names: new Set(list), groups });
   return groups;
 }
 
