@@ -32,13 +32,16 @@ export function listSceneNames(documentIds: readonly string[]): string[] {
   return rows.map((row) => row.name);
 }
 
-/** How many passages stand behind the facts of each subject of a kind. */
-export function passageCounts(kind: (typeof facts.$inferSelect)['subjectKind']): Map<string, number> {
+/** How many passages stand behind the facts of each of these subjects. */
+export function passageCounts(
+  kind: (typeof facts.$inferSelect)['subjectKind'],
+  refs: readonly string[],
+): Map<string, number> {
   const counts = getDatabase()
     .select({ ref: facts.subjectRef, passages: count() })
     .from(facts)
     .innerJoin(evidence, eq(evidence.factId, facts.id))
-    .where(eq(facts.subjectKind, kind))
+    .where(and(eq(facts.subjectKind, kind), inArray(facts.subjectRef, refs)))
     .groupBy(facts.subjectRef)
     .all();
   return new Map(counts.map(({ ref, passages }) => [ref, passages]));

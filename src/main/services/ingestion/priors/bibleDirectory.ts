@@ -1,4 +1,6 @@
 import { inNameOrder } from '../../../../shared/common/collator';
+import { groupBy } from '../../../../shared/common/groupBy';
+import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { asList, asRecord, asText, isEmptyValue, parseJson } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
@@ -16,6 +18,7 @@ import { readOrNone } from './readOrNone';
 
 const DEFAULT_PRIOR_CAP = 300;
 const DEFAULT_KNOWN_CAP = 200;
+const SUBJECTS_AT_ONCE = 500;
 
 const PRIOR_DOMAINS = ['character', 'location', 'prop', 'secret', 'story_arc'] as const;
 
@@ -31,13 +34,19 @@ export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<Bibl
     row: Record<string, unknown>;
     weight: number;
   }[] = [];
-  const counts = new Map<string, Map<string, number>>();
-  await forEachInSlices(PRIOR_DOMAINS, (kind) => counts.set(kind, passageCounts(kind)));
   await forEachInSlices(PRIOR_DOMAINS, (kind) => {
     for (const row of readOrNone(() => listSubjectRows(kind))) {
       const title = asText(row.name).trim();
-      if (title) subjects.push({ kind, title, row, weight: counts.get(kind)?.get(title) ?? 0 });
+      if (title) subjects.push({ kind, title, row, weight: 0 });
     }
+  });
+  const groups = [...groupBy(subjects, ({ kind }) => kind)].flatMap(([kind, ofKind]) =>
+    inGroupsOf(ofKind, SUBJECTS_AT_ONCE).map((some) => ({ kind, some })),
+  );
+  await forEachInSlices(groups, ({ kind, some }) => {
+    const titles = some.map(({ title }) => title);
+    const counts = passageCounts(kind, titles);
+    for (const subject of some) subject.weight = counts.get(subject.title) ?? 0;
   });
   subjects.sort((one, other) => other.weight - one.weight || inNameOrder(one.title, other.title));
   const told = subjects.slice(0, cap);
