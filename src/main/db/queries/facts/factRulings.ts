@@ -30,7 +30,7 @@ const statementsFor = (flag: FactFlag) =>
     const stamp = `UPDATE bible_facts SET ${flag} = @to, ${STAMPS[flag]}, updated_at = @now`;
     return {
       differing: raw.prepare(
-        `SELECT json_group_array(fact.id) AS ids, json_group_array(fact.rowid) AS list
+        `SELECT json_group_array(listed.key) AS places, json_group_array(fact.rowid) AS list
          FROM ${listedBy('id')} WHERE fact.${flag} <> @to`,
       ),
       stampOne: raw.prepare(`${stamp} WHERE id = @id`),
@@ -78,10 +78,14 @@ export function ruleOnMany(raw: RawDatabase, factIds: readonly string[], ruling:
   const values = valuesOf(ruling);
   const entry = { idStem: newEntryIdStem(), act: FLAG_ACTS[flag][to ? 'set' : 'cleared'], flag, ...byActor(actor) };
   return inTransactionOn(raw, () => {
-    const asked = JSON.stringify([...new Set(factIds)]);
-    const { ids, list } = differing.get({ ...values, list: asked }) as { ids: string; list: string };
+    const asked = [...new Set(factIds)];
+    // Tens of thousands of ids are told by their places in the list, which are a tenth of the text.
+    const { places, list } = differing.get({ ...values, list: JSON.stringify(asked) }) as {
+      places: string;
+      list: string;
+    };
     stampRows.run({ ...values, list });
     entriesInsertion(raw).run({ ...values, ...entry, list });
-    return { changed: JSON.parse(ids) as string[] };
+    return { changed: (JSON.parse(places) as number[]).flatMap((at) => asked[at] ?? []) };
   });
 }
