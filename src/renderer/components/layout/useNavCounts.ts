@@ -19,8 +19,7 @@ const useRecounts = create<NavCounts>(() => ({}));
 
 /** For the page on which the work behind a badge is done: the badge then follows each ruling. */
 export function recountBadge(badge: NavBadge): void {
-  // In a turn of its own: the rail would be drawn together with the page, and what she has ruled on shown later.
-  setTimeout(() => useRecounts.setState((recounts) => ({ [badge]: (recounts[badge] ?? 0) + 1 })));
+  useRecounts.setState((recounts) => ({ [badge]: (recounts[badge] ?? 0) + 1 }));
 }
 
 /** Counted again on every page and in every series; a count that can't be had is 0, never an error on the page. */
