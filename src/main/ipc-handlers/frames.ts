@@ -51,7 +51,7 @@ function registerLocalMaps(): void {
   handle('frame:framelessPlaces', (frameId) => frames.listFramelessPlaces(frameId));
   handle('frame:bibleOnlyLocations', () => placing.listBibleOnlyLocations());
   handle('frame:movePlace', ({ id, frameX, frameY, joinFrameId, frameId }) =>
-    takingShipsAlong(() => placing.movePlaceInFrame(id, coordinate(frameX), coordinate(frameY), joinFrameId, frameId)),
+    placing.movePlaceInFrame(id, coordinate(frameX), coordinate(frameY), joinFrameId, frameId),
   );
   handleSeriesWrite('frame:placeMany', ({ frameId, items }) =>
     placing.placeManyOnFrame(

@@ -3,7 +3,6 @@ import { requireFinite, requireText } from '../db/queries/common/writtenFields';
 import * as places from '../db/queries/map/mapPlaces';
 import { dismissRef, listDismissedRefs, restoreRef } from '../db/queries/map/refDismissals';
 import { movePlaceOnGlobe, takePlaceOffGlobe } from '../services/map/frames/placeOnFrame';
-import { takingShipsAlong } from '../services/map/movement/vesselMovement';
 import { rederiveScopeCounts } from '../services/map/places/deriveMap';
 import * as links from '../services/map/places/locationLinks';
 import * as mapGraph from '../services/map/places/mapGraph';
@@ -41,11 +40,9 @@ export function registerMapChannels(): void {
   handle('map:scenePassage', (eventId, entityRef) => resolveScenePassage(eventId, entityRef));
 
   handle('map:setPosition', ({ id, lat, lon }) =>
-    takingShipsAlong(() =>
-      movePlaceOnGlobe(id, requireFinite(lat, 'the latitude'), requireFinite(lon, 'the longitude')),
-    ),
+    movePlaceOnGlobe(id, requireFinite(lat, 'the latitude'), requireFinite(lon, 'the longitude')),
   );
-  handle('map:clearPosition', ({ id }) => takingShipsAlong(() => takePlaceOffGlobe(id)));
+  handle('map:clearPosition', ({ id }) => takePlaceOffGlobe(id));
   handle('map:setPlaceKind', ({ id, placeKind }) => places.setPlaceKind(id, placeKind));
   handle('map:setPlaceTerrain', ({ id, terrain }) => places.setPlaceTerrain(id, requireText(terrain, 'the terrain')));
   handleSeriesWrite('map:setCanon', ({ id, canon }) => setPlaceCanonWithBible(id, canon));

@@ -1,7 +1,6 @@
 import * as dismissals from '../db/queries/audits/findingDismissal';
 import { AUTHOR_ON_TIMELINE, type EventActor } from '../db/queries/timeline/eventHistory';
 import { getEvent, listEventHistory, setRevealChapter, withEventActor } from '../db/queries/timeline/storyEvents';
-import { takingShipsAlong } from '../services/map/movement/vesselMovement';
 import * as authoring from '../services/timeline/eventAuthoring';
 import { assertRevealChapter } from '../services/timeline/eventAuthoring/guards';
 import * as variants from '../services/timeline/eventVariants';
@@ -22,15 +21,11 @@ export function registerTimelineChannels(): void {
   handle('timeline:listNamedOnly', authoring.listNamedOnly);
 
   handle('timeline:createEvent', (input) => asAuthor(() => authoring.createAuthoredEvent(input)));
-  handle('timeline:updateEvent', (id, patch) =>
-    asAuthor(() => takingShipsAlong(() => authoring.updateEvent(id, patch))),
-  );
+  handle('timeline:updateEvent', (id, patch) => asAuthor(() => authoring.updateEvent(id, patch)));
   handle('timeline:setParticipants', (id, participants) => asAuthor(() => authoring.updateEvent(id, { participants })));
   handle('timeline:setReveal', (id, chapter) => asAuthor(() => setRevealChapter(id, assertRevealChapter(chapter))));
-  handle('timeline:deleteEvent', (id) => asAuthor(() => takingShipsAlong(() => authoring.deleteEventAndLinks(id))));
-  handle('timeline:undoEdit', (receipt) =>
-    asAuthor(() => takingShipsAlong(() => authoring.undoEventEdit(receipt)), { act: 'undo' }),
-  );
+  handle('timeline:deleteEvent', (id) => asAuthor(() => authoring.deleteEventAndLinks(id)));
+  handle('timeline:undoEdit', (receipt) => asAuthor(() => authoring.undoEventEdit(receipt), { act: 'undo' }));
   handle('timeline:stampPresence', (...stamp) => asAuthor(() => authoring.stampSubjectPresence(...stamp)));
   handle('timeline:unstampPresence', (...stamp) => asAuthor(() => authoring.unstampSubjectPresence(...stamp)));
   handle('timeline:markNamedOnly', (id, name) => asAuthor(() => authoring.markNamedOnly(id, name)));

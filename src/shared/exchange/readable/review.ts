@@ -77,9 +77,6 @@ function listIn(value: unknown): unknown[] | null {
   return Array.isArray(list) ? list : null;
 }
 
-/** A conversation began as a list and is an object now. Its own reader takes both, and sets aside what it can't read. */
-const CONVERSATION = 'messages';
-
 /** Rooms that a model has named were once stored as their bare names. */
 const isRoom = (value: unknown): boolean =>
   typeof value === 'string' || (isRecord(value) && typeof value.name === 'string');
@@ -90,7 +87,7 @@ const isPlace = (value: unknown): boolean => Number.isInteger(Number(value)) && 
 /** A value of another kind would be stored, and be missing or wrong wherever the record is shown. */
 function whyMisread(row: ReadableRow, { lists, numbers }: TableShape): string | null {
   const given = (columns: readonly string[]) => columns.filter((column) => (row[column] ?? null) !== null);
-  const noList = given(lists).find((column) => column !== CONVERSATION && !listIn(row[column]));
+  const noList = given(lists).find((column) => !listIn(row[column]));
   if (noList) return `"${noList}" has to be a list, such as ["one", "two"].`;
   const noNumber = given(numbers).find((column) => !isNumber(row[column]));
   if (noNumber) return `"${noNumber}" has to be a number.`;

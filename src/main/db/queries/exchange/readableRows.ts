@@ -12,7 +12,8 @@ function shapeOf(database: RawDatabase, table: string): TableShape {
   return {
     columns: names('ORDER BY cid'),
     key: names('WHERE pk > 0 ORDER BY pk'),
-    lists: names("WHERE dflt_value = '''[]'''"),
+    // A conversation began as a list and is an object now; its own reader takes both.
+    lists: names("WHERE dflt_value = '''[]''' AND name <> 'messages'"),
     numbers: names("WHERE type IN ('INTEGER', 'REAL')"),
   };
 }

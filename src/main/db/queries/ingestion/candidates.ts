@@ -3,13 +3,13 @@ import { isDeepStrictEqual } from 'node:util';
 import { and, count, desc, eq, inArray, isNull, like, not, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
-import type { Steps } from '../../../../shared/common/steps';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { asList, asRecord, asText, parseJson } from '../../../../shared/common/unknownValues';
 import type { CandidateInput, CandidatePatch, IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import { keptUntilWritten } from '../../keptUntilWritten';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
 import { idsGiven, idsIn } from '../common/idLists';
@@ -317,32 +317,34 @@ export const listCorrected = (documentIds: readonly string[]): IngestionCandidat
     ),
   );
 
-/** What a consolidation has joined into one, and not been put back since. That may have been a merged one itself. */
-const listJoinedInto = ({ payload }: IngestionCandidate): IngestionCandidate[] =>
-  asList(payload.consolidated_from)
-    .flatMap((from) => getCandidate(asText(asRecord(from).candidateId)) ?? [])
-    .filter(({ status }) => status === 'superseded')
-    .flatMap((member) => (member.documentId ? member : listJoinedInto(member)));
+const idsJoinedInto = ({ payload }: IngestionCandidate): string[] =>
+  asList(payload.consolidated_from).map((from) => asText(asRecord(from).candidateId));
 
 /**
  * Her rulings on merged candidates, which have no text, as rulings on each finding in them: as if she had changed that into
- * the merged one herself.
+ * the merged one herself. What was put back since is no longer among them.
  */
-export function* readRulingsOnJoined(): Steps<IngestionCandidate[]> {
-  const { id, documentId, status, payload } = candidates;
-  const isMerged = and(isNull(documentId), inArray(status, RULINGS), like(payload, '%"consolidated_from"%'));
+export const listRulingsOnJoined = keptUntilWritten((): IngestionCandidate[] => {
+  const isMerged = and(isNull(candidates.documentId), like(candidates.payload, '%"consolidated_from"%'));
   const rulings: IngestionCandidate[] = [];
-  for (const row of getDatabase().select({ id }).from(candidates).where(isMerged).all()) {
-    yield;
-    const merged = getCandidate(row.id);
-    if (!merged) continue;
-    for (const member of listJoinedInto(merged)) {
-      const fieldProvenance = withCorrections(member, merged);
-      rulings.push({ ...merged, documentId: member.documentId, fieldProvenance });
+  let open = listWhere(and(isMerged, inArray(candidates.status, RULINGS))).map((ruling) => ({ ruling, one: ruling }));
+  // A merged one may have been merged once more.
+  while (open.length > 0) {
+    const ids = open.flatMap(({ one }) => idsJoinedInto(one));
+    const members = new Map(
+      listWhere(and(isAmong(ids), eq(candidates.status, 'superseded'))).map((one) => [one.id, one]),
+    );
+    const joined = open.flatMap(({ ruling, one }) =>
+      idsJoinedInto(one).flatMap((id) => ({ ruling, one: members.get(id) })),
+    );
+    open = joined.flatMap(({ ruling, one }) => (one && !one.documentId ? { ruling, one } : []));
+    for (const { ruling, one } of joined) {
+      if (one?.documentId)
+        rulings.push({ ...ruling, documentId: one.documentId, fieldProvenance: withCorrections(one, ruling) });
     }
   }
   return rulings;
-}
+});
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));

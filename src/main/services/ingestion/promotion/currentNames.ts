@@ -8,7 +8,7 @@ import type { IngestionCandidate } from '../../../../shared/types/ingestion/cand
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listDecidedSpellings, listSpellings } from '../../../db/queries/facts/spellings';
 import { listRejections } from '../../../db/queries/identity/ledger';
-import { listCorrected } from '../../../db/queries/ingestion/candidates';
+import { listCorrected, listRulingsOnJoined } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { asFound, isNoted } from '../reading/corrections';
@@ -121,14 +121,13 @@ type GivenNames = (kinds: readonly string[], name: string) => Names;
 /**
  * When she reviews a finding, she may call it otherwise, or approve that it is one with another. The rest of the text, and
  * its later drafts, go on calling it as before: this tells what they mean by that name, unless somebody in the bible bears it.
- * `joined` are her rulings on what was merged.
  */
-export function readGivenNames(documentId: string | null, joined: readonly IngestionCandidate[]): GivenNames {
+export function readGivenNames(documentId: string | null): GivenNames {
   const given = new Map<string, Names>();
   const drafts = documentId ? [documentId, ...listEarlierDrafts(documentId)] : [];
   const isOne = ({ status, documentId }: IngestionCandidate): boolean =>
     status === 'approved' && drafts.includes(documentId ?? '');
-  for (const one of [...joined.filter(isOne), ...listCorrected(drafts)]) {
+  for (const one of [...listRulingsOnJoined().filter(isOne), ...listCorrected(drafts)]) {
     const [found, now] = [namesOf(asFound(one)), namesOf(underNewTitle(one))];
     for (const part of ['title', 'name'] as const) {
       const former = spellingForm(found[part]);
@@ -197,14 +196,13 @@ export function underCurrentNames<Found extends Named>(candidate: Found, nameNow
  */
 export function currentNamesReader(
   draftNames: (documentId: string | null) => ChangedNames,
-  joined: readonly IngestionCandidate[],
 ): (candidate: IngestionCandidate) => IngestionCandidate {
   const writtenAs = openWrittenNames();
   const givenIn = new Map<string | null, GivenNames>();
   const told = new Map<string, { toldAs: string; values: Payload }>();
   return (candidate) => {
     const names = draftNames(candidate.documentId);
-    const givenName = givenIn.get(candidate.documentId) ?? readGivenNames(candidate.documentId, joined);
+    const givenName = givenIn.get(candidate.documentId) ?? readGivenNames(candidate.documentId);
     givenIn.set(candidate.documentId, givenName);
     const today = nameReader(names, givenName);
     const asWritten = (name: string): string => writtenAs(candidate.documentId, name);

@@ -4,7 +4,6 @@ import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
-import { readRulingsOnJoined } from '../../../db/queries/ingestion/candidates';
 import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
@@ -87,15 +86,13 @@ export function* openDraftNames(documentId: string | null) {
   const names = yield* namesBefore(documentId);
   const inBible = changedInBible(names);
   const withOpen = withOpenNames(names, inBible);
-  const joined = yield* readRulingsOnJoined();
-  const givenName = readGivenNames(documentId, joined);
+  const givenName = readGivenNames(documentId);
   const asSheCallsIt = <Found extends Named>(one: Found): Found =>
     renamed(one, (name, part) => givenName([one.candidateType], name)[part]);
   const nameNow = nameReader(inBible, givenName);
   const toldNow = (one: Named): Named => underCurrentNames(asSheCallsIt(one), nameNow);
   const titleUnder = (called: ChangedNames, one: Named): string => underNames(called, toldNow(one).title);
   return {
-    joined,
     names,
     inBible,
     asSheCallsIt,

@@ -6,7 +6,7 @@ import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity'
 import { BLOCKED_STATUS, type IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
-import { listDecided } from '../../../db/queries/ingestion/candidates';
+import { listDecided, listRulingsOnJoined } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
@@ -39,12 +39,12 @@ function listFormerNames(): (kind: string, name: string) => string[] {
  */
 export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
   const draftNames = yield* openDraftNames(source.documentId);
-  const { joined, names, asSheCallsIt, toldNow, titleUnder, payloadOf, namesFor } = draftNames;
+  const { names, asSheCallsIt, toldNow, titleUnder, payloadOf, namesFor } = draftNames;
   const formerNames = listFormerNames();
   const underApprovals = openStandingApprovals(source.documentId, draftNames);
   const disposition = resolveIngestDisposition(source);
   const keyOf = (type: string, title: string): string => `${type} ${spellingForm(title)}`;
-  const onJoined = groupBy(joined, (one) => keyOf(one.candidateType, asFound(one).title));
+  const onJoined = groupBy(listRulingsOnJoined(), (one) => keyOf(one.candidateType, asFound(one).title));
 
   /** All that she has ruled on under any name of a subject, the last ruling first for each. */
   function listRulings({ candidateType, title, payload }: Named, titleInText: string): IngestionCandidate[] {

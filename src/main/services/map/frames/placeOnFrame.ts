@@ -27,7 +27,7 @@ import {
   upsertPlace,
 } from '../../../db/queries/map/mapPlaces';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
-import { giveGlobePosition } from '../movement/vesselMovement';
+import { giveGlobePosition, takingShipsAlong } from '../movement/vesselMovement';
 import { mapKind, readCanonicalNames, variantClassOf } from '../places/seedPlaces';
 import { fanOut, layOnParent } from './childFrameAnchor';
 import { followOnGlobe } from './frameGlobeRegistration';
@@ -88,7 +88,7 @@ export function placeManyOnFrame(frameId: string, items: readonly PlacingItem[])
   }
   const findOrMintBiblePlace = biblePlaceFinder();
   const result: PlacingResult = { frameId, placed: [], skipped: [] };
-  inTransaction(() => {
+  takingShipsAlong(() => {
     for (const item of items) {
       const found = item.placeId ? { placeId: item.placeId, minted: false } : findOrMintBiblePlace(item.name);
       const outcome = placeItem(frameId, item, found);
@@ -123,9 +123,9 @@ function takeNestedAlong(place: MapPlace | null): MapPlace | null {
 
 /** Both answer null for a place that is gone. */
 export const movePlaceOnGlobe = (id: string, lat: number, lon: number): MapPlace | null =>
-  inTransaction(() => takeNestedAlong(setPlacePosition(id, lat, lon)));
+  takingShipsAlong(() => takeNestedAlong(setPlacePosition(id, lat, lon)));
 export const takePlaceOffGlobe = (id: string): MapPlace | null =>
-  inTransaction(() => takeNestedAlong(clearPlacePosition(id)));
+  takingShipsAlong(() => takeNestedAlong(clearPlacePosition(id)));
 
 /**
  * Where a registration has put the place on the globe, it moves there too. On a basemap that lies where it was made any
@@ -138,7 +138,7 @@ export const movePlaceInFrame = (
   joinFrameId?: string | null,
   frameId?: string | null,
 ): MapPlace | null =>
-  inTransaction(() => {
+  takingShipsAlong(() => {
     const onFrame = joinFrameId ?? frameId ?? getPlace(id)?.frameId;
     const follow = onFrame && getFrame(onFrame) ? followOnGlobe(onFrame) : null;
     const moved = joinFrameId

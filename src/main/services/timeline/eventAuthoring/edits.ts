@@ -13,13 +13,13 @@ import {
   PLACEMENT_OCCURRED_KIND,
   type StoryEvent,
 } from '../../../../shared/types/timeline/timeline';
-import { inTransaction } from '../../../db/database';
 import {
   deleteEventVariantLink,
   listEventVariantLinksFor,
   upsertEventVariantLink,
 } from '../../../db/queries/timeline/eventVariants';
 import { deleteEvent, eventRank, getEvent, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';
+import { takingShipsAlong } from '../../map/movement/vesselMovement';
 import {
   assertDatabase,
   assertParticipantsWritable,
@@ -96,21 +96,23 @@ export function updateEvent(eventId: string, patch: EventPatch, broughtBack?: Br
   }
   // The author's "no date" is hers too: the story clock doesn't fill it.
   const setsDate = patch.timeAnchor !== undefined || patch.anchorKind !== undefined;
-  writeWholeEvent({
-    id: eventId,
-    title,
-    seqIndex,
-    occurredKind,
-    occurredRef,
-    participants,
-    description: givenOr(patch.description, stored.description) ?? '',
-    timeAnchor: givenOr(patch.timeAnchor, stored.timeAnchor),
-    anchorKind: givenOr(patch.anchorKind, stored.anchorKind),
-    anchorSetBy: broughtBack ? broughtBack.anchorSetBy : setsDate ? 'author' : stored.anchorSetBy,
-    duration: givenOr(patch.duration, stored.duration),
-    uncertain: givenOr(patch.uncertain, stored.uncertain) ?? false,
-    revealChapter: assertRevealChapter(givenOr(patch.revealChapter, stored.revealChapter)),
-  });
+  takingShipsAlong(() =>
+    writeWholeEvent({
+      id: eventId,
+      title,
+      seqIndex,
+      occurredKind,
+      occurredRef,
+      participants,
+      description: givenOr(patch.description, stored.description) ?? '',
+      timeAnchor: givenOr(patch.timeAnchor, stored.timeAnchor),
+      anchorKind: givenOr(patch.anchorKind, stored.anchorKind),
+      anchorSetBy: broughtBack ? broughtBack.anchorSetBy : setsDate ? 'author' : stored.anchorSetBy,
+      duration: givenOr(patch.duration, stored.duration),
+      uncertain: givenOr(patch.uncertain, stored.uncertain) ?? false,
+      revealChapter: assertRevealChapter(givenOr(patch.revealChapter, stored.revealChapter)),
+    }),
+  );
   return { id: eventId, volatile: !isAuthoredEvent(eventId) };
 }
 
@@ -118,7 +120,7 @@ export function updateEvent(eventId: string, patch: EventPatch, broughtBack?: Br
 export function deleteEventAndLinks(eventId: string): EventDeleteResult {
   requireEvent(eventId, 'delete an event');
   const [partners, rank] = [listEventVariantLinksFor(eventId), eventRank(eventId)];
-  inTransaction(() => {
+  takingShipsAlong(() => {
     for (const [at, partner] of partners.entries()) {
       deleteEventVariantLink(...orderedPair(eventId, partner));
       const next = partners[at + 1];

@@ -17,6 +17,7 @@ import { latestRecordSave, listRecordSaves } from '../../../db/queries/history/r
 import { getEvent, setEventRank } from '../../../db/queries/timeline/storyEvents';
 import { tellMergesOfRows } from '../../history/mergesSince';
 import { namesNowReader } from '../../history/namesNow';
+import { takingShipsAlong } from '../../map/movement/vesselMovement';
 import { createAuthoredEvent, deleteEventAndLinks, updateEvent } from './edits';
 import { assertDatabase } from './guards';
 
@@ -101,7 +102,7 @@ function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, befor
       `Cannot undo: "${before.title}" came from the manuscript. Re-derive the timeline to bring it back.`,
     );
   }
-  return inTransaction(() => {
+  return takingShipsAlong(() => {
     const result = recreateEvent(before);
     if (rank) setEventRank(eventId, rank);
     return result;

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { arrangementLensRequest } from '../../../../shared/disclosure/readingOrder';
 import { useRequest } from '../../../hooks/useRequest';
+import { readKnownNames } from '../../disclosure/readKnownNames';
 import { useReaderLens } from '../../disclosure/useReaderLens';
 
 export type GraphCutoff = ReturnType<typeof useGraphCutoff>;
@@ -25,10 +26,10 @@ export function useGraphCutoff(graph: object) {
       if (!offering || !cutoff) return null;
       const [view, knownNames] = await Promise.all([
         taleweft.disclosure.graphAsOf(cutoff.position, undefined, offering.bookId, arrangementId),
-        taleweft.disclosure.knownNames(cutoff.position, offering.bookId, arrangementId),
+        readKnownNames(cutoff.position, offering.bookId, arrangementId),
       ]);
       const reader = { cutoff: cutoff.position, bookId: offering.bookId, arrangementId };
-      return { chapterId: cutoff.chapterId, view, knownNames: new Map(Object.entries(knownNames)), reader };
+      return { chapterId: cutoff.chapterId, view, knownNames, reader };
     },
     [offering],
     [wanted, graph],

@@ -3,6 +3,7 @@ import { arrangementLensRequest } from '../../../../shared/disclosure/readingOrd
 import { toldInChapter } from '../../../../shared/timeline/timelineFilters';
 import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { useRequest } from '../../../hooks/useRequest';
+import { readKnownNames } from '../../disclosure/readKnownNames';
 import { useReaderLens } from '../../disclosure/useReaderLens';
 
 export type ToldOrderLens = ReturnType<typeof useToldOrder>;
@@ -34,13 +35,9 @@ export function useToldOrder(events: readonly StoryEvent[], revealsStored: numbe
       if (!cutoff || !request?.ask) return null;
       const [view, knownNames] = await Promise.all([
         taleweft.disclosure.timelineAsOf(cutoff.position, bookId, request.arrangementId),
-        wantedCutoff && taleweft.disclosure.knownNames(cutoff.position, bookId, request.arrangementId),
+        wantedCutoff && readKnownNames(cutoff.position, bookId, request.arrangementId),
       ]);
-      return {
-        view,
-        knownNames: knownNames && new Map(Object.entries(knownNames)),
-        chapterId: wantedCutoff?.chapterId ?? null,
-      };
+      return { view, knownNames, chapterId: wantedCutoff?.chapterId ?? null };
     },
     [offering],
     [wanted, events, revealsStored],

@@ -2,7 +2,7 @@ import { groupBy } from '../../../../../shared/common/groupBy';
 import type { Steps } from '../../../../../shared/common/steps';
 import { familyRoot } from '../../../../../shared/sections/sectionLineage';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
-import { outlineOf, placedRelativeIn } from '../../../../db/queries/sections/spine';
+import { familiesIn, outlineOf, placedRelativeIn } from '../../../../db/queries/sections/spine';
 import { findAlike, pairChapters } from '../pairChapters';
 import { countShared } from '../sharedSentences';
 import {
@@ -22,8 +22,8 @@ export interface Handover {
   pairs: Map<FoundChapter, StoredChapter>;
   /** What the book shows of the draft before, and the text has no longer. */
   missing: ChapterRecord[];
-  /** Of those, what has gone into another chapter of the text. */
-  joined: Map<ChapterRecord, FoundChapter>;
+  /** Of those, what has gone into another chapter of the text. Of a mere part of the book, nobody can tell. */
+  joined: { row: ChapterRecord; rootId: string; into: FoundChapter }[];
   /** More is missing than there is: the text is a part of the book. */
   isPart: boolean;
   isReordered: boolean;
@@ -48,7 +48,7 @@ export function* handOverAgain(documentId: string, found: readonly FoundChapter[
     const stored = pairs.get(chapter);
     return stored ? placedFor(stored.row.id) : isNew(chapter.charStart);
   });
-  return { bookId, found: concerned, pairs, missing: [], joined: new Map(), isPart: false, isReordered: false };
+  return { bookId, found: concerned, pairs, missing: [], joined: [], isPart: false, isReordered: false };
 }
 
 /**
@@ -96,14 +96,17 @@ export function* handOverDraft(
   for (const [chapter, rewritten] of pairRewritten(bookId, written, left, unknown)) pairs.set(chapter, rewritten);
   if (pairs.size === 0) return null;
 
-  const isPlaced = placedRelativeIn(outlineOf(bookId));
+  const outline = outlineOf(bookId);
+  const isPlaced = placedRelativeIn(outline);
+  const { rootOf } = familiesIn(outline);
   const shown = stored.filter(({ row, isCurrent }) => isCurrent && isPlaced(row.id));
   const kept = new Set(pairs.values());
   const unpaired = shown.filter((chapter) => !kept.has(chapter));
   const missing = unpaired.map(({ row }) => row);
-  const joined = unpaired.flatMap(({ row, sentences }) => {
+  const isPart = missing.length * 2 > shown.length;
+  const joined = (isPart ? [] : unpaired).flatMap(({ row, sentences }) => {
     const into = found.find((chapter) => countShared(sentences, chapter.sentences) * 2 > sentences.size);
-    return into ? [[row, into] as const] : [];
+    return into ? { row, rootId: rootOf(row.id), into } : [];
   });
   const deleted = texts.flatMap((text) => text.deleted);
   const staysDeleted = (chapter: FoundChapter): boolean =>
@@ -113,8 +116,8 @@ export function* handOverDraft(
     found: found.filter((chapter) => !staysDeleted(chapter)),
     pairs,
     missing,
-    joined: new Map(joined),
-    isPart: missing.length * 2 > shown.length,
+    joined,
+    isPart,
     isReordered: tellsOtherwise(found, pairs),
   };
 }
