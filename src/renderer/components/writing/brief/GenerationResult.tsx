@@ -17,7 +17,7 @@ export function WrittenRun({ run, onRetry }: { run: GenerationWritten; onRetry(a
   return (
     <Callout role="status" tone={file ? 'success' : 'warning'} title={title}>
       <Note>{`${model} · ${(durationMs / 1000).toFixed(1)}s · run ${runId}`}</Note>
-      {outputTruncated && (
+      {outputTruncated && file && (
         <p>
           It ran out of budget mid-scene. What it wrote is kept — a partial scene is still a scene, and you can carry on
           from it.
