@@ -74,6 +74,8 @@ export const inferenceSentence = (result: InferenceResult): string =>
 
 function spineClause(result: DocumentSpineResult): string {
   const { documentTitle, persisted, reason, confidence, chaptersDetected, rejected } = result;
+  if (!persisted && chaptersDetected > 0)
+    return `“${documentTitle}”: ${chaptersDetected} chapter(s), left out of the books`;
   if (!persisted) return `“${documentTitle}”: no spine found (${reason || confidence})`;
   const { bookOutcome, bookTitle, bookTitleBefore } = persisted;
   const book =

@@ -30,6 +30,7 @@ export const INGESTION_CHANNELS = {
         force?: boolean,
         run?: RunProviderRequest | null,
         documentId?: string | null,
+        materialKind?: string,
       ) => IngestPreflight
     >()(),
   /** Asks for a file where it is given no source. Null: none was picked, or the task was cancelled. */

@@ -1,8 +1,8 @@
-import { asText } from '../../../../shared/common/unknownValues';
+import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind, factFields, fieldNames } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { DeclinedCandidate, ProposedConflict, VariantRouting } from '../../../../shared/types/ingestion/promotion';
-import type { SubjectRow } from '../../../db/queries/facts/subjectRows';
+import { SUBJECT_ROWS, type SubjectRow } from '../../../db/queries/facts/subjectRows';
 import type { GraphClient } from '../../graph/GraphClient';
 
 export type Payload = IngestionCandidate['payload'];
@@ -43,6 +43,11 @@ export const decline = (
   reason,
   detail,
 });
+
+export const storedRowOf = (kind: CataloguedKind, ref: string): SubjectRow | undefined => SUBJECT_ROWS[kind]?.(ref);
+
+export const presentFields = (payload: Payload, cols: readonly string[]): Payload =>
+  Object.fromEntries(cols.flatMap((field) => (isEmptyValue(payload[field]) ? [] : [[field, payload[field]]])));
 
 const columnsByKind = (of: (catalogue: (typeof BIBLE_FIELDS)[CataloguedKind]) => string[]) =>
   Object.fromEntries(Object.entries(BIBLE_FIELDS).map(([kind, catalogue]) => [kind, of(catalogue)])) as Record<
