@@ -69,7 +69,7 @@ import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
 import { toRoman } from '../../../../src/shared/common/romanNumerals';
 import { AUDIENCE } from '../../../../src/shared/disclosure/assembly';
 import { chapterNews } from '../../../../src/shared/ingestion/chapterNews';
-import type { BiblePrior } from '../../../../src/shared/types/ingestion/extraction';
+import type { BiblePrior, ExtractedItem } from '../../../../src/shared/types/ingestion/extraction';
 import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../../../src/shared/types/sections/manuscript';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { graphForAllTests } from '../../graphs';
@@ -282,6 +282,124 @@ test('a fact cites what a draft still says when the words that she has seen are 
   }
   for (const each of texts) expect(await readAndPromote(each)).toEqual([each.text]);
   for (const each of texts.slice(2, 3)) expect(await readAndPromote(each)).toEqual([texts[3]?.text]);
+});
+
+/** Has a text read in which each phrase tells one thing. Answers what waits for her, and approves it. */
+async function readAndApprove(text: string, told: Record<string, ExtractedItem>, source: Partial<FunnelInput> = {}) {
+  const extractor = scriptedExtractor((passage) =>
+    Object.entries(told).flatMap(([phrase, found]) => (passage.text.includes(phrase) ? found : [])),
+  );
+  const book = { title: 'Salt', logline: '' };
+  const input = { text, title: 'salt.txt', book, ...source };
+  await runIngestionFunnel(input, { classifier: worthyClassifier(), extractor });
+  const waiting = listCandidatesByStatus('pending');
+  updateCandidateStatusBulk(
+    waiting.map(({ id }) => id),
+    'approved',
+  );
+  const [[, , , prior] = []] = extractor.inputs;
+  return { asked: waiting.map(({ payload }) => payload), scenes: prior?.scenes };
+}
+
+const occupied = (name: string, occupation: string, quote: string) =>
+  item('character', name, { name, occupation }, [revealed('occupation', quote)]);
+const occupationOf = (name: string) => listCharacterProfiles().find((one) => one.name === name)?.occupation;
+
+test('each book keeps its own "3 May", with its chapter and its cast', async () => {
+  const scene = (who: string, quote: string) =>
+    item('scene', '3 May', { name: '3 May', synopsis: quote, participants: [who] }, [revealed('synopsis', quote)]);
+  const told = {
+    'the Storm they counted lantern 20': scene('Mara', 'the Storm they counted lantern 20'),
+    'the Storm they counted barrel 20': scene('Ivo', 'the Storm they counted barrel 20'),
+    'the Storm they counted sailor 20': scene('Mara', 'the Storm they counted sailor 20'),
+    'It rained on 3 May': item('scene', '3 May', { name: '3 May', mood: 'wet' }, [revealed('mood', 'It rained')]),
+  };
+  const bookOf = (thing: string, ...chapters: string[]) => novel(...chapters).replaceAll('lantern', thing);
+  async function readAndPromote(text: string, source: Partial<FunnelInput> = {}) {
+    const { asked, scenes } = await readAndApprove(text, told, source);
+    await runPromotion(graph);
+    return { asks: asked.length, scenes };
+  }
+  /** Who is in each scene, and how the text begins that tells it. */
+  const cast = () =>
+    Object.fromEntries(
+      listSceneProfilesWithPlacement().map(({ name, participants, chapterId }) => [
+        name,
+        [...participants, /they counted (\w+)/.exec(getSection(chapterId ?? '')?.body ?? '')?.[1]],
+      ]),
+    );
+  const both = { '3 May': ['Mara', 'lantern'], '3 May (2)': ['Ivo', 'barrel'] };
+
+  upsertCharacterProfile({ name: 'Mara' });
+  await readAndPromote(bookOf('lantern', 'Storm', 'Mill', 'Inn', 'Ford'));
+  await readAndPromote(bookOf('barrel', 'Well', 'Storm', 'Quay', 'Ford'));
+  expect(cast()).toEqual(both);
+  await readAndPromote('# Notes\n\nIt rained on 3 May.', { title: 'Notes', materialKind: 'notes', runId: 'run' });
+  for (const draft of [bookOf('barrel', 'Well', 'Storm', 'Quay'), bookOf('lantern', 'Storm', 'Mill', 'Inn')]) {
+    expect(await readAndPromote(draft)).toEqual({ asks: 0, scenes: ['3 May'] });
+    expect(cast()).toEqual(both);
+  }
+
+  // Once its chapter is cut, the first one may move into another book, though not onto that book's own.
+  await readAndPromote(bookOf('lantern', 'Mill', 'Inn', 'Ford 2'));
+  await readAndPromote(bookOf('barrel', 'Well', 'Storm 2', 'Quay'));
+  expect(cast()).toEqual(both);
+  await readAndPromote(bookOf('sailor', 'Storm', 'Gate', 'Bridge'));
+  expect(cast()).toEqual({ ...both, '3 May': ['Mara', 'sailor'] });
+  // Where it comes back, it needs a record of its own.
+  expect(await readAndPromote(bookOf('lantern', 'Storm', 'Mill', 'Inn', 'Ford 2'))).toMatchObject({ asks: 0 });
+  expect(cast()).toMatchObject({ '3 May (3)': ['Mara', 'lantern'] });
+});
+
+test.each([
+  { when: 'promoted', promote: () => runPromotion(graph) },
+  { when: 'approved', promote: async () => undefined },
+])('what two books say of one man stays as she last ruled once both are $when', async ({ promote }) => {
+  const [clerk, pilot] = ['the Storm they counted lantern 20', 'the Inn they counted barrel 20'];
+  const told = { [clerk]: occupied('Gorm', 'clerk', clerk), [pilot]: occupied('Gorm', 'pilot', pilot) };
+  const drafts = (last: string) => [novel('Storm', last), novel('Inn', last).replaceAll('lantern', 'barrel')];
+  for (const text of drafts('Mill')) {
+    expect((await readAndApprove(text, told)).asked).toHaveLength(1);
+    await promote();
+  }
+  for (const text of [...drafts('Mill 2').reverse(), ...drafts('Mill 3')]) {
+    expect((await readAndApprove(text, told)).asked).toEqual([]);
+    await promote();
+  }
+  await runPromotion(graph);
+  expect(occupationOf('Gorm')).toBe('pilot');
+});
+
+test.each([
+  {
+    beside: 'notes',
+    whole: novel('Storm', 'Mill'),
+    edit: (last: string) => novel('Storm', `Mill ${last}`),
+    other: (last: string) =>
+      `- Behind the Inn they counted lantern 20 times\n- It was chapter ${last} that bored them all`,
+    source: { title: 'Notes', materialKind: 'notes', runId: 'run' },
+  },
+  {
+    beside: 'another part of the novel',
+    whole: novel('Storm', 'Tower', 'Mill', 'Inn', 'Gate', 'Ford'),
+    edit: (last: string) => novel('Storm', 'Tower', `Mill ${last}`),
+    other: (last: string) => novel('Inn', 'Gate', `Ford ${last}`),
+    source: {},
+  },
+])('where $beside says otherwise, an edit of either brings nothing back', async ({ whole, edit, other, source }) => {
+  const [clerk, pilot] = ['the Storm they counted lantern 20', 'the Inn they counted lantern 20'];
+  const told = { [clerk]: occupied('Gorm', 'clerk', clerk), [pilot]: occupied('Gorm', 'pilot', pilot) };
+  const askedAfter = async (text: string, more = {}) => {
+    const { asked } = await readAndApprove(text, told, more);
+    await runPromotion(graph);
+    return asked.map(({ occupation }) => occupation);
+  };
+  expect([await askedAfter(whole), await askedAfter(other('2'), source)]).toEqual([['clerk'], ['pilot']]);
+  for (const draft of ['3', '4']) {
+    expect([await askedAfter(edit(draft)), await askedAfter(other(draft), source)]).toEqual([[], []]);
+    expect(occupationOf('Gorm')).toBe('pilot');
+  }
+  expect(await askedAfter(`${whole} The end.`)).toEqual([]);
 });
 
 test('what she has approved and no record takes yet is not asked again', async () => {

@@ -114,9 +114,12 @@ describe('in one series', () => {
     expect(getDraft('one.md')).toMatchObject({ episodeNumber: 4, version: 3, stage: 'final' });
   });
 
-  test.each(['variant', 'author'])(
-    "the author's words outlast readings by the hand %s, also after one that agreed",
-    async (hand) => {
+  test.each([
+    { hand: 'variant', mood: 'grey', yields: ['description', 'mood', 'logline', 'content'] },
+    { hand: 'author', mood: 'loud', yields: ['description', 'logline', 'content'] },
+  ])(
+    "the author's words outlast readings by the hand $hand, also after one that agreed",
+    async ({ hand, mood, yields }) => {
       await createLocation(graph, { name: 'Quay', mood: 'grey' });
       await updateLocation(graph, 'Quay', { description: 'hers' }, 'human');
       await updateSeriesBible(graph, { logline: 'hers' }, 'human');
@@ -128,10 +131,9 @@ describe('in one series', () => {
       propose('reference', 'Tides', { content: 'theirs' }, inferred('content'));
 
       const { proposed } = await runPromotion(graph);
-      const yielded = { canonValue: 'hers', proposedValue: 'theirs' };
-      expect(proposed).toMatchObject(['description', 'logline', 'content'].map((field) => ({ field, ...yielded })));
+      expect(proposed.map(({ field }) => field)).toEqual(yields);
       expect([getSeriesBible()?.logline, getNote('reference', 'Tides')?.content]).toEqual(['hers', 'hers']);
-      expect(getLocationProfile('Quay')).toMatchObject({ description: 'hers', mood: 'loud' });
+      expect(getLocationProfile('Quay')).toMatchObject({ description: 'hers', mood });
       expect(factOf('location', 'Quay', 'description')).toMatchObject({
         assertedValue: 'hers',
         origin: 'authored',
@@ -139,6 +141,51 @@ describe('in one series', () => {
       });
     },
   );
+
+  test('another world changes nothing of hers, and goes on with what is its own', async () => {
+    const [text, said] = ['So it was told.', (field: string) => revealed(field, 'So it was told')];
+    const hers = seedSource('Her book', text).propose;
+    for (const name of ['Mara', 'Tom']) hers('character', name, { role: 'crew' }, said('role'));
+    for (const name of ['Door', 'Mill']) hers('location', name, { description: 'red' }, said('description'));
+    hers('prop', 'Lamp', { owner: 'Tom' }, said('owner'));
+    hers('secret', 'The fire', { content: 'Tom lit it.' }, said('content'));
+    hers('setup_payoff', 'The oil', { payoff: 'It burns.' }, said('payoff'));
+    hers('relationship', 'One', { from: 'Mara', to: 'Tom', type: 'SPOUSE_OF' }, said('type'));
+    hers('containment', 'Two', { child: 'Door', parent: 'Mill' }, said('child'));
+    await runPromotion(graph);
+    const tables = ['character_profiles', 'location_profiles', 'prop_profiles', 'secret_profiles', 'setup_payoffs'];
+    const links = ['character_relationships', 'character_skills', 'location_containments'];
+    const rows = () =>
+      [...tables, ...links].flatMap((table) => getRawDatabase().prepare(`SELECT * FROM ${table}`).all());
+    const before = rows().map((row) => expect.objectContaining({ ...(row as object), updated_at: expect.anything() }));
+
+    const { propose } = seedSource('What if', text, { hand: 'variant', nonCanonical: true });
+    for (const colour of ['blue', 'green']) {
+      for (const name of ['Door', 'Ark']) propose('location', name, { description: colour, mood: 'sad' }, said('mood'));
+      for (const name of ['Lamp', 'Harp']) propose('prop', name, { owner: 'Mara', origin: 'Rome' }, said('owner'));
+      propose('secret', 'The fire', { content: 'Mara lit it.', stakes: 'high' }, said('content'));
+      propose('setup_payoff', 'The oil', { payoff: 'It is sold.', payoffEpisode: 7 }, said('payoff'));
+      propose('character', 'Ivo', { role: 'groom' }, said('role'));
+      propose('relationship', 'Three', { from: 'Mara', to: 'Ivo', type: 'SPOUSE_OF' }, said('type'));
+      propose('skill', 'Four', { character: 'Mara', skill: 'song' }, said('skill'));
+      propose('containment', 'Five', { child: 'Door', parent: 'Ark' }, said('child'));
+      const { declined, errors } = await runPromotion(graph);
+      expect({ declined: new Set(declined.map(({ label }) => label)), errors }).toEqual({
+        declined: new Set(['Door|Ark']),
+        errors: [],
+      });
+      expect(rows()).toEqual(expect.arrayContaining(before));
+      expect(getLocationProfile('Ark')?.description).toBe(colour);
+    }
+    const [mara, ivo] = ['Mara (What if)', 'Ivo'];
+    expect(listCharacterNames().sort()).toEqual([ivo, 'Mara', mara, 'Tom']);
+    expect(listCharacterRelationships().map(({ fromRef, toRef }) => [fromRef, toRef])).toEqual([
+      ['Mara', 'Tom'],
+      [mara, ivo],
+    ]);
+    expect(listSkillsFor(mara)).toHaveLength(1);
+    expect(SUBJECT_ROWS.prop?.('Harp')).toMatchObject({ owner: mara });
+  });
 
   const story = 'Justine was calm. Justine was a maid.';
   const said = [revealed('currentStatus', 'Justine was calm'), revealed('occupation', 'Justine was a maid')];
@@ -161,6 +208,17 @@ describe('in one series', () => {
     );
     expect(replaced.sort()).toEqual(['build tall 0', 'currentStatus executed 1']);
     expect(promoteSummarySentence(summary)).toContain('Justine · Age: “20”, not “30”');
+  });
+
+  test('of what several texts say of one man, that stands which she approved last', async () => {
+    for (const [occupation, updatedAt] of Object.entries({
+      smith: '2026-01-01',
+      clerk: '2026-01-03',
+      pilot: '2026-01-02',
+    }))
+      seedCandidate('character', 'Gorm', { occupation }, { updatedAt });
+    await runPromotion(graph);
+    expect(getCharacterProfile('Gorm')?.occupation).toBe('clerk');
   });
 
   test('what two packets of a text quote for one value stands together, and the same passages add nothing', async () => {
@@ -492,6 +550,28 @@ describe('in one series', () => {
       ['Unquoted', one],
       ['Yawl', two],
       ['Gale', two],
+    ]);
+  });
+
+  test('a scene of a replaced draft belongs to the book of that draft', async () => {
+    const text = 'Once upon a time.';
+    const [one, two, three] = ['One', 'Two', 'Three'].map((title) => seedSource(title, `${title}. ${text}`));
+    const draft = seedSource('Two, at first', text);
+    for (const { documentId } of [one, two, three].flatMap((source) => source ?? [])) {
+      const chapters = [{ number: 1, title: 'I', charStart: 0, charEnd: text.length }];
+      persistChapterSpine(documentId, { bookTitle: documentId, chapters });
+    }
+    setReplacedBy([draft.documentId], two?.documentId ?? '');
+    for (const source of [one, draft, three, two]) {
+      source?.propose('scene', '3 May', { participants: [source.documentId] });
+      await runPromotion(graph);
+    }
+    const castOf = (name: string) => getPlacedSceneProfile(name)?.participants;
+    expect(['3 May', '3 May (2)', '3 May (3)', '3 May (4)'].map(castOf)).toEqual([
+      [one?.documentId],
+      [two?.documentId],
+      [three?.documentId],
+      undefined,
     ]);
   });
 

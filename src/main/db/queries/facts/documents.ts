@@ -84,7 +84,7 @@ export function setReplacedBy(documentIds: readonly string[], replacedBy: string
 }
 
 /** Everything about a document but its text, which may be a whole novel. */
-function getLabels(id: string | null) {
+export function getLabels(id: string | null) {
   const { title, kind, nonCanonical, who, whoName } = documents;
   return getDatabase()
     .select({ title, kind, nonCanonical, who, whoName })

@@ -375,7 +375,7 @@ export function* eachPendingTitle(types: readonly CandidateType[]): Generator<Ca
 
 /**
  * What names characters comes last, so that it finds those which the same promotion makes. What a text calls by a name
- * that was merged comes after what it calls by the kept one.
+ * that was merged comes after what it calls by the kept one. Of one subject, her last ruling has the last word.
  */
 export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id' | 'candidateType' | 'documentId'>[] =>
   getDatabase()
@@ -389,6 +389,8 @@ export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id
     .orderBy(
       inArray(candidates.candidateType, ['relationship', 'skill', 'scene']),
       inArray(candidates.title, sql`(SELECT losing_ref FROM identity_merges WHERE verdict = 'merge')`),
+      sql`min(rowid) OVER (PARTITION BY ${candidates.candidateType}, ${candidates.title})`,
+      candidates.updatedAt,
       sql`rowid`,
     )
     .all();

@@ -1,6 +1,7 @@
 import { and, asc, eq, gt, lte } from 'drizzle-orm';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 
 /** Chapters as stretches of a stored document. */
 
@@ -18,3 +19,19 @@ export const resolveChapterAt = (documentId: string, codepoint: number): string 
 
 export const listChaptersForDocument = (documentId: string): ChapterRecord[] =>
   getDatabase().select().from(chapters).where(eq(chapters.documentId, documentId)).orderBy(asc(chapters.number)).all();
+
+const bookOfDrafts = perConnection((raw: RawDatabase) =>
+  raw
+    .prepare<[string], string>(
+      `WITH RECURSIVE later(id) AS (
+         SELECT ?
+         UNION SELECT replaced_by FROM documents JOIN later USING (id) WHERE replaced_by IS NOT NULL),
+       telling AS (SELECT (SELECT book_id FROM chapters WHERE document_id = later.id LIMIT 1) AS book_id FROM later)
+       SELECT book_id FROM telling WHERE book_id IS NOT NULL LIMIT 1`,
+    )
+    .pluck(),
+);
+
+/** The book of a text, also once a later draft has taken its place there; null for notes and whatever else has none. */
+export const getBookOfText = (documentId: string | null): string | null =>
+  bookOfDrafts(getRawDatabase()).get(documentId ?? '') ?? null;

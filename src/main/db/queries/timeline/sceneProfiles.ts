@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm';
+import { between, eq, or, sql } from 'drizzle-orm';
 import { decodeStrings } from '../../../../shared/common/storedValues';
 import { SCENE_FIELDS } from '../../../../shared/facts/bibleFields';
 import type {
@@ -61,6 +61,18 @@ export const listSceneProfilesWithPlacement = (): PlacedSceneProfile[] =>
 
 export const getPlacedSceneProfile = (name: string): PlacedSceneProfile | null =>
   getDatabase().select().from(sceneProfiles).where(isNamed(name)).all().map(toPlaced)[0] ?? null;
+
+/** Those of one name, numbered or not: "3 May" and "3 May (2)". */
+export const listScenesNamed = (name: string): PlacedSceneProfile[] =>
+  getDatabase()
+    .select()
+    .from(sceneProfiles)
+    // A closing bracket follows the opening one in the order of letters, so the key alone finds them.
+    .where(or(isNamed(name), between(sceneProfiles.name, `${name} (`, `${name} )`)))
+    .orderBy(sql`rowid`)
+    .all()
+    .map(toPlaced)
+    .filter((scene) => scene.name === name || /^ \(\d+\)$/.test(scene.name.slice(name.length)));
 
 export function getScenePresenceRow(name: string): ScenePresenceRow | null {
   const scene = getPlacedSceneProfile(name);

@@ -8,6 +8,7 @@ import type { ExtractedItem } from '../../../../shared/types/ingestion/extractio
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { listDecided, listRulingsOnJoined } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
+import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { asFound } from './corrections';
@@ -43,6 +44,7 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   const formerNames = listFormerNames();
   const underApprovals = openStandingApprovals(source.documentId, draftNames);
   const disposition = resolveIngestDisposition(source);
+  const book = getBookOfText(source.documentId);
   const keyOf = (type: string, title: string): string => `${type} ${spellingForm(title)}`;
   const onJoined = groupBy(listRulingsOnJoined(), (one) => keyOf(one.candidateType, asFound(one).title));
 
@@ -56,6 +58,12 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
       ...[...all].flatMap((each) => listDecided(candidateType, each)),
       ...[...keys].flatMap((key) => onJoined.get(key) ?? []),
     ];
+  }
+
+  /** Each book has a "3 May" of its own. */
+  function isSceneElsewhere({ candidateType, documentId }: IngestionCandidate): boolean {
+    const other = candidateType === 'scene' && book !== null ? getBookOfText(documentId) : null;
+    return other !== null && other !== book;
   }
 
   function findRefusal(found: Named, decided: readonly IngestionCandidate[]): IngestionCandidate | undefined {
@@ -79,7 +87,7 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const called = namesFor(found);
     const title = spellingForm(titleUnder(called, found));
     const [last, ...earlier] = rulings
-      .filter(({ status }) => status === 'approved')
+      .filter((one) => one.status === 'approved' && !isSceneElsewhere(one))
       .filter(
         (one) => spellingForm(titleUnder(called, one)) === title && resolveIngestDisposition(one) === disposition,
       );
