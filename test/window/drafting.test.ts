@@ -129,6 +129,26 @@ test.each<{ provider: AiProvider; model: string }>([
       return Promise.all(roster.map(async ({ chapterId }) => (await taleweft.section.get(chapterId))?.body.trim()));
     });
     expect(bodies).toEqual(['', SCENE]);
+
+    await page.getByRole('button', { name: /variant — written by/ }).click();
+    await press('Make this the version in the book');
+    await main.getByRole('heading', { name: 'Chapter 1: The Ford' }).waitFor();
+    await goTo("Writer's Room");
+    await main.getByLabel('What should this piece do').fill('Go on from there.');
+    await press('Write the text');
+    await pay();
+    await see(/^\d+ words written, against/);
+    expect(standIn.questions.findLast(isWriting)?.user).toContain(SCENE.split('\n')[0]);
+    await main.getByRole('tab', { name: 'Chapter chat' }).click();
+    await see('The plan is among your drafts.');
+    turns.push({ text: 'She has crossed.' });
+    await main.getByLabel('Message').fill('What comes next?');
+    await press('Send');
+    await pay();
+    await see('She has crossed.');
+    const { system, body } = standIn.questions.findLast(isChat) ?? {};
+    expect(system).toContain('ch01-chapter-plan.md');
+    expect(JSON.stringify(body)).toContain('She has to live.');
     await application.close();
   },
 );

@@ -1,9 +1,9 @@
 import { newMessage, WRITERS_ROOM_MAX_TURNS } from '../../shared/writing/conversation';
 import { historyForRenderer } from '../../shared/writing/transcript';
 import { currentDatabasePath, openDatabasePath } from '../db/database';
-import { getWritingConversation } from '../db/queries/writing/writingConversations';
 import { modelTiers, resolveIngestProviderDetailed } from '../services/ai/apiKey';
 import { failureMessage } from '../services/app/failureMessage';
+import { conversationAbout } from '../services/writing/room/earlierVersions';
 import type { WritersRoomOrchestrator } from '../services/writing/room/WritersRoomOrchestrator';
 import { getHandlerContext, type HandlerContext, handle, onSeriesSwitched, pinWriteToEntry, pushToPage } from './frame';
 
@@ -68,7 +68,7 @@ export function registerWritersRoomChannels(): void {
   handle('writing:approve', (id, approved, note) => currentRoom()?.resolveApproval(id, approved, note));
 
   handle('writing:getHistory', (chapterId) => {
-    const row = getWritingConversation(chapterId);
+    const row = conversationAbout(chapterId);
     return row ? historyForRenderer(row.messages, chapterId, row.updatedAt || row.createdAt || undefined) : [];
   });
 }

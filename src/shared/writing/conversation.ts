@@ -1,3 +1,4 @@
+import { asRecord } from '../common/unknownValues';
 import type { ConversationMessage } from '../types/writing/chat';
 
 /** The most model calls that one message may use. */
@@ -11,6 +12,12 @@ export const REJECT_OPTION = 'Reject';
 
 /** A model writes the options in its own words, and would take an approval by "No" for a yes. */
 export const isRefusal = (option: string): boolean => ['reject', 'no'].includes(option.toLowerCase());
+
+/** Whether the result of a question is a yes and nothing else: a note, or a choice among several, asks for something new. */
+export function isPlainYes(result: unknown): boolean {
+  const { approved, director_note } = asRecord(result);
+  return approved === true && !director_note;
+}
 
 /** Begins the ids of the messages from the time when only Claude could answer. */
 export const LEGACY_ID_PREFIX = 'legacy-';

@@ -227,6 +227,21 @@ test.each([
   expect(stampless(now())).toEqual(stampless(before));
 });
 
+test('the fact of what comes back names its owner as the record does, also when the rename is undone', async () => {
+  const key = { kind: 'prop', ref: 'Key' } as const;
+  const owners = () => [
+    savedRowOf('prop', 'Key')?.owner,
+    listFactsForSubject('prop', 'Key').find(({ field }) => field === 'owner')?.assertedValue,
+  ];
+  await ask('writing:updateProp', 'Key', { owner: 'Hobb' });
+  await ask('writing:deleteProp', 'Key');
+  const { renamed } = await ask('writing:renameCharacter', 'Hobb', 'Robin');
+  await ask('history:bringBack', key);
+  expect(owners()).toEqual(['Robin', 'Robin']);
+  await ask('identity:rollbackRun', renamed);
+  expect(owners()).toEqual(['Hobb', 'Hobb']);
+});
+
 const undone = async (runs: { runId: string }[]) => {
   for (const { runId } of runs.toReversed()) await ask('identity:rollbackRun', { runId });
 };

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { placeIntoFrame } from '../../../src/main/db/queries/map/mapFrames';
 import { listPlaces } from '../../../src/main/db/queries/map/mapPlaces';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import { placeNamed, standingOf } from '../../../src/main/runs/map/placeFixtures';
@@ -45,9 +46,17 @@ test('undoing a rename leaves alone the place that had the new name before', asy
 });
 
 test.each([
-  { how: 'merged', join: () => ask(NOW, 'writing:mergeSubject', 'location', '横浜', 'Yokohama') },
-  { how: 'linked', join: () => ask(NOW, 'map:linkLocation', { ref: '横浜', placeName: 'Yokohama' }) },
-])('a place that is $how away leaves all that was placed to the survivor', async ({ join }) => {
+  {
+    how: 'merged',
+    join: () => ask(NOW, 'writing:mergeSubject', 'location', '横浜', 'Yokohama'),
+    part: undoLastDecision,
+  },
+  {
+    how: 'linked',
+    join: () => ask(NOW, 'map:linkLocation', { ref: '横浜', placeName: 'Yokohama' }),
+    part: () => ask(NOW, 'map:unlinkLocation', { ref: '横浜', placeName: 'Yokohama' }),
+  },
+])('a place that is $how away leaves all that was placed to the survivor, and returns to its point', async (how) => {
   for (const name of ['横浜', 'Yokohama', 'Edo']) await ask(NOW, 'writing:createLocation', { name });
   await derive();
   const { id } = placeNamed('横浜');
@@ -59,11 +68,15 @@ test.each([
   await ask(NOW, 'map:setVesselWaypoint', { frameId: 'Ship', eventId: 's1', placeId: id });
   for (const other of ['Edo', 'Yokohama']) await connect('横浜', other);
 
-  await join();
+  await how.join();
   expect(await derive()).toMatchObject({ prunedNames: ['横浜'] });
   expect(placeNamed('Yokohama')).toMatchObject({ lat: 35, frameId: 'Bay', frameX: 3, framePositionSource: 'manual' });
   expect(await ask(NOW, 'map:vesselWaypoints', 'Ship')).toMatchObject([{ placeName: 'Yokohama' }]);
   expect(await passagesOf('Yokohama')).toContain('Edo-Yokohama');
+
+  await how.part();
+  await derive();
+  expect(placeNamed('横浜')).toMatchObject({ id, lat: 35, frameId: 'Bay', frameX: 3, frameY: 4 });
 });
 
 test('the passages of a merged place count for the one that stands for it, until the merge is undone', async () => {
@@ -82,13 +95,23 @@ test('the passages of a merged place count for the one that stands for it, until
   expect(await reach()).toEqual(before);
 });
 
-test('a promoted vessel keeps its place, and stays the only one for its decks', async () => {
+test('a promoted vessel keeps its place, and stays the only one for its decks that are not on its plan', async () => {
+  const cabin = 'Cabin of the steamer Halcyon';
   plantScene(1, [who('Ann'), at('Deck of the steamer Halcyon')]);
   plantScene(2, [who('Ann'), at('Halcyon')]);
+  plantScene(3, [who('Ann'), at(cabin)]);
+  await ask(NOW, 'writing:createLocation', { name: 'Halcyon' });
   await derive();
   expect(await ask(NOW, 'map:promoteVessels', ['Halcyon'])).toMatchObject({ promoted: [{ ok: true }] });
+  const frameId = 'frame:vessel:halcyon';
+  placeIntoFrame(placeNamed(cabin).id, frameId, 3, 4);
   await derive();
-  expect(listPlaces()).toMatchObject([{ name: 'Halcyon', frameId: 'frame:vessel:halcyon' }]);
+  await ask(NOW, 'writing:renameLocation', 'Halcyon', 'Meltemi');
+  await derive();
+  expect(listPlaces()).toMatchObject([
+    { name: cabin, frameId, frameX: 3, frameY: 4 },
+    { name: 'Meltemi', frameId },
+  ]);
 });
 
 test('a group stays approved when a member is renamed, apart from one with the name that she left', async () => {

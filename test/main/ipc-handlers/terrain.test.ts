@@ -85,6 +85,20 @@ test('a later file takes the place of its like, and what is loaded is committed 
   expect(await ask(1, 'task:list')).toContainEqual(expect.objectContaining({ title: 'Terrain import', state: 'done' }));
 });
 
+test.each<{ files: Record<string, string>; top: number; warnings: unknown[] }>([
+  { files: { 'isle.svg': DRAWING }, top: 9, warnings: [] },
+  { files: { 'isle.svg': DRAWING }, top: -9, warnings: [expect.stringContaining('mirror your drawing')] },
+  { files: { 'rivers.json': RIVERS }, top: -9, warnings: [] },
+])('control points that turn a drawing upside down are told: $files, $top', async ({ files, top, warnings }) => {
+  await load(files);
+  const points = [
+    [0, 0],
+    [9, 0],
+    [0, 9],
+  ].map(([importX = 0, importY = 0]) => ({ importX, importY, frameX: importX, frameY: (importY * top) / 9 }));
+  expect(await ask(1, 'terrain:preview', frameId, points)).toMatchObject({ warnings });
+});
+
 test('a file that gives nothing but warnings leaves the earlier import alone', async () => {
   await load({ 'burgs.csv': burgs('Ur') });
   await ask(1, 'terrain:commit', frameId, []);

@@ -4,7 +4,7 @@ import { upsertCharacterProfile } from '../../../src/main/db/queries/records/cha
 import { upsertLocationProfile } from '../../../src/main/db/queries/records/locationProfiles';
 import { createBook } from '../../../src/main/db/queries/sections/books';
 import { createChapter } from '../../../src/main/db/queries/sections/chapters';
-import { createAuthoredSection } from '../../../src/main/db/queries/sections/sections';
+import { createAuthoredSection, spawnVariant } from '../../../src/main/db/queries/sections/sections';
 import { storeManuscript } from '../../../src/main/runs/sections/manuscriptFixture';
 import { blankLocation } from '../../../src/shared/records/blankRecords';
 import type { GenerationAnswer } from '../../../src/shared/types/writing/writingRun';
@@ -196,4 +196,29 @@ test('the header and the room name the same chapter, whichever is chosen in', as
   const winter = createBook({ number: 3, title: 'The Ice' });
   await push('ready:navigate', `/writers-room/${createAuthoredSection(winter.id, 'Floe').id}`);
   await see('1. Floe');
+});
+
+test('the room goes on with the version that has taken its chapter’s place, and stays with one beside the book', async () => {
+  const { page, push, button, choose } = await openBrief();
+  const chosen = () => page.getByLabel('Chapter', { exact: true }).locator(':checked').textContent();
+  const [ford = ''] = new URL(page.url()).hash.split('/').slice(-1);
+  async function place(reason: string): Promise<void> {
+    await push('ready:navigate', `/chapter/${spawnVariant(ford, reason, reason).id}`);
+    await button('Make this the version in the book').click();
+    await page.getByRole('heading', { name: `Chapter 2: ${reason}` }).waitFor();
+    await push('ready:navigate', '/writers-room');
+  }
+  await place('darker');
+  await expect.poll(chosen).toBe('Ch 2 — darker · variant — darker');
+  await choose('— — Ford · not in this arrangement');
+  await place('lighter');
+  await page.getByText('Ford — not in this order yet').waitFor();
+  expect(await chosen()).toBe('— — Ford · not in this arrangement');
+
+  await choose('Ch 2 — lighter · variant — lighter');
+  await push('ready:navigate', '/arrangements');
+  await page.getByLabel('The variant that stands for “lighter”').selectOption(ford);
+  await page.getByLabel('The variant that stands for “Ford”').waitFor();
+  await push('ready:navigate', '/writers-room');
+  await expect.poll(chosen).toBe('Ch 2 — Ford');
 });

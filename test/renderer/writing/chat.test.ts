@@ -93,10 +93,11 @@ test('a message that is not sent stays in its box, on other pages too, and is gi
 
 test('a chapter shows no message of another, however late it arrives', async () => {
   const slow = heldBack();
+  let about = 'About';
   const { page, push, see } = await openAt('/writers-room/slow', {
     'writing:getHistory': async (id) => {
       if (id === 'slow') await slow.until;
-      return [newMessage('user', id, `About ${id}`)];
+      return [newMessage('user', id, `${about} ${id}`)];
     },
   });
   await page.getByRole('tab', { name: 'Chapter chat' }).click();
@@ -107,6 +108,11 @@ test('a chapter shows no message of another, however late it arrives', async () 
   await push('writing:message', newMessage('assistant', 'quick', 'More about quick'));
   await see('More about quick');
   expect(await page.getByRole('article').count()).toBe(2);
+
+  // What the other chapter was answered may belong to this one too, which has taken its place.
+  about = 'All about';
+  await push('writing:stateChanged', { state: 'idle' });
+  await see('All about quick');
 });
 
 test('a question that was left unanswered stands open in the stored conversation', async () => {

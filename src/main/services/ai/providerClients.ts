@@ -3,6 +3,7 @@ import { asRecord, asText, parseJson } from '../../../shared/common/unknownValue
 import { resolveApiKey, sendableKey } from './apiKey';
 import { modelGoneAtCallMessage } from './modelLinks/modelGone';
 import { providerFetch } from './providerFetch';
+import { withoutKey } from './serverWords';
 
 type Fetch = (url: string | URL | Request, init?: RequestInit) => Promise<Response>;
 export type ClaudeClientLimits = Pick<ClientOptions, 'timeout' | 'maxRetries'>;
@@ -24,7 +25,9 @@ function withModelGoneMessage(text: string, init?: RequestInit): string {
   const { type, message } = asRecord(body.error);
   if (type !== 'not_found_error' || typeof message !== 'string' || !/^model\b/i.test(message)) return text;
   const model = /model:\s*(\S+)/i.exec(message)?.[1] ?? requestModel(init);
-  return model ? JSON.stringify({ ...body, message: modelGoneAtCallMessage('anthropic', model, message) }) : text;
+  if (!model) return text;
+  const said = withoutKey(message, resolveApiKey('anthropic'));
+  return JSON.stringify({ ...body, message: modelGoneAtCallMessage('anthropic', model, said) });
 }
 
 /** The client's way out. It turns Anthropic's bare "not found" for a model into a sentence for the author. */

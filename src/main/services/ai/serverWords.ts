@@ -1,5 +1,9 @@
 import { asText, parseJson, valueAt } from '../../../shared/common/unknownValues';
 
+/** A service may quote the key that it refuses. A very short one is no secret, and would match within words. */
+export const withoutKey = (said: string, key: string | null): string =>
+  key && key.length >= 8 ? said.replaceAll(key, '…') : said;
+
 /** What a provider's server says of a failure, without the JSON around it. The markup of a proxy's page says nothing. */
 export function serverWords(body: string): string {
   const error = valueAt(parseJson(body), 'error');

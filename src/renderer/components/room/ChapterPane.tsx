@@ -50,7 +50,11 @@ export function ChapterPane({
   useEffect(() => {
     if (routed && routed !== useWritingStore.getState().selectedChapterId) void loadHistory(routed);
   }, [routed, loadHistory]);
-  useSameChapterAsHeader(chapter?.id, routed !== undefined);
+  // Also a version that stands outside the book.
+  const isListed = useProductionStore(({ roster }) =>
+    roster.some((entry) => entry.chapterId === store.selectedChapterId),
+  );
+  useSameChapterAsHeader(isListed ? store.selectedChapterId : null, routed !== undefined);
 
   const readiness = storyReadiness(
     Object.fromEntries(STORY_ELEMENT_KINDS.map((kind) => [kind, store[LIST_FIELD[kind]].length])),
@@ -98,7 +102,7 @@ export function ChapterPane({
 }
 
 /** The header names a chapter too, right above the room's own: a choice in either shows in both. */
-function useSameChapterAsHeader(chapterId: string | undefined, isRouted: boolean): void {
+function useSameChapterAsHeader(chapterId: string | null, isRouted: boolean): void {
   useEffect(() => {
     const { activeChapterId, roster } = useProductionStore.getState();
     const { selectedChapterId, loadHistory } = useWritingStore.getState();

@@ -48,7 +48,8 @@ export function ControlPointStep({
         §2d). The defaults are an identity mapping — fine for a first preview.
       </Note>
       <Note>
-        Each row says where a point of your map lies in the frame. Change them only to turn, move or resize the map.
+        Each row says where a point of your map lies in the frame. Change them only to turn, move or resize the map. In
+        a drawing, “import Y” counts up from the lower edge.
       </Note>
       <Grid
         label="Control points"

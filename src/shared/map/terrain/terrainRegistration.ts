@@ -134,6 +134,12 @@ function chooseModel(points: Points): [RegistrationKind, AffineTransform] {
   return [points.length === 3 ? 'affine' : 'least-squares', solveAffineLeastSquares(points)];
 }
 
+/** Such a fit can be exact, and the map is upside down all the same. */
+export function isMirroring({ apply }: Pick<Registration, 'apply'>): boolean {
+  const [[x, y], [rightX, rightY], [upX, upY]] = [apply([0, 0]), apply([1, 0]), apply([0, 1])];
+  return (rightX - x) * (upY - y) < (rightY - y) * (upX - x);
+}
+
 /** The more points, the freer the transform: from three on it may shear. */
 export function solveRegistration(points: Points): Registration {
   const [kind, transform] = chooseModel(points);

@@ -219,6 +219,10 @@ test('no failure quotes the key', async () => {
   const message = `Consumer 'api_key:${STAND_IN_KEYS.google}' has been suspended.`;
   inTurn(isCreation, [{ response: Response.json({ error: { message } }, { status: 403 }) }]);
   await expect(gemini()).rejects.toThrow("Consumer 'api_key:…' has been suspended.");
+  inTurn(isCreation, [
+    { response: Response.json({ error: { message: `${STAND_IN_KEYS.anthropic}?` } }, { status: 403 }) },
+  ]);
+  await expect(claude()).rejects.toThrow('(403: …?)');
   vi.stubEnv('ANTHROPIC_API_KEY', 'sk-ant-first\nsecond');
   await expect(claude()).rejects.toThrow(/^[^"]+ holds a line break [^"]+$/);
 });

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { orderedPair } from '../../../../shared/records/variantGroups';
 import type { MapPlace } from '../../../../shared/types/map/map';
-import { getDatabase, inTransaction, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { membershipConflict } from './mapFrames';
 import { getPlace, listRelations, setRelations, updatePlaceMetadata } from './mapPlaces';
 import { deleteTraversalEdge, getTraversalEdge, listTraversalEdgesFor, upsertTraversalEdge } from './traversalEdges';
@@ -38,6 +38,26 @@ export function passPlaceOn(gone: MapPlace, survivor: Pick<MapPlace, 'id' | 'nam
       .values({ ...ref, placeId })
       .onConflictDoNothing()
       .run();
+  }
+}
+
+/** The ids of pruned places that stops of vessels or points on local maps still name. */
+export const listAwaitedPlaceIds = (): Set<string> =>
+  new Set(
+    getRawDatabase()
+      .prepare<[], string>(
+        `SELECT place_id FROM map_place_frames UNION SELECT place_id FROM vessel_waypoints
+         EXCEPT SELECT id FROM map_places`,
+      )
+      .pluck()
+      .all(),
+  );
+
+/** For a place that is off the map, and will look for what hangs on it under another id than it had. */
+export function awaitPlaceUnder(placeId: string, from: string): void {
+  if (placeId === from || getPlace(placeId)) return;
+  for (const table of ['map_place_frames', 'vessel_waypoints']) {
+    getRawDatabase().prepare(`UPDATE OR REPLACE ${table} SET place_id = ? WHERE place_id = ?`).run(placeId, from);
   }
 }
 

@@ -34,6 +34,11 @@ export const listDraftOwners = (): Map<string, string | null> =>
       .map((row) => [row.filename, row.chapterId]),
   );
 
+/** For a version that goes on with what was planned for another. */
+export function passDraftsOn(from: string, to: string): void {
+  getDatabase().update(schema.drafts).set({ chapterId: to }).where(eq(chapterId, from)).run();
+}
+
 export function giveDraftToChapter(name: string, chapter: string): void {
   getDatabase().update(schema.drafts).set({ chapterId: chapter }).where(eq(filename, name)).run();
 }

@@ -35,6 +35,16 @@ export function upsertWritingConversation(chapterId: string, envelope: ChatTrans
   return row ? replaceMessages(row.id, messages) : insertRow(chapterId, messages);
 }
 
+/** To a version that has no conversation of its own. */
+export function passWritingConversationOn(from: string, to: string): void {
+  if (getWritingConversation(to)) return;
+  getDatabase()
+    .update(writingConversations)
+    .set({ chapterId: to })
+    .where(eq(writingConversations.chapterId, from))
+    .run();
+}
+
 /** Empties a chapter's conversation, and keeps what it held in a row of its own. */
 export function setWritingConversationAside(chapterId: string): void {
   inTransaction(() => {

@@ -3,6 +3,7 @@ import type { Question, SeenRequest } from './script';
 import {
   addBatch,
   type Batch,
+  CHARS_PER_TOKEN,
   hasEnded,
   joinTexts,
   jsonLines,
@@ -107,12 +108,14 @@ async function generateContent(question: Question, state: ServiceState): Promise
   const thoughts = thinkingTokens(question.model, question.body);
   const reply = await state.ask(question);
   if (reply.raw) return reply.raw;
-  const budget = field(field(question.body, 'generationConfig'), 'maxOutputTokens');
-  if (Number(budget) <= thoughts) {
+  const budget = Number(field(field(question.body, 'generationConfig'), 'maxOutputTokens') ?? Number.POSITIVE_INFINITY);
+  if (budget <= thoughts) {
     const candidate = { index: 0, content: { role: 'model' }, finishReason: 'MAX_TOKENS' };
     return { candidates: [candidate], usageMetadata: { thoughtsTokenCount: budget } };
   }
-  const text = replyText(reply);
+  const whole = replyText(reply);
+  const text = whole.slice(0, (budget - thoughts) * CHARS_PER_TOKEN);
+  const cutOff = reply.cutOff || text.length < whole.length;
   const calls = (reply.toolCalls ?? []).map(({ name, input }, index) => ({
     functionCall: { id: `call-${index + 1}`, name, args: input },
     ...(index === 0 && { thoughtSignature: 'c3RhbmQtaW4=' }),
@@ -125,7 +128,7 @@ async function generateContent(question: Question, state: ServiceState): Promise
       {
         index: 0,
         content: { role: 'model', parts: [...(text ? [{ text }] : []), ...calls] },
-        finishReason: reply.declined ?? (reply.cutOff ? 'MAX_TOKENS' : 'STOP'),
+        finishReason: reply.declined ?? (cutOff ? 'MAX_TOKENS' : 'STOP'),
       },
     ],
     usageMetadata: {

@@ -74,7 +74,8 @@ export const joinTexts = (texts: string[]): string => texts.filter(Boolean).join
 
 export const replyText = ({ text, json }: Reply): string => text ?? (json === undefined ? '' : JSON.stringify(json));
 
-export const tokensIn = (text: string): number => Math.max(1, Math.ceil(text.length / 4));
+export const CHARS_PER_TOKEN = 4;
+export const tokensIn = (text: string): number => Math.max(1, Math.ceil(text.length / CHARS_PER_TOKEN));
 
 export const tokensOf = ({ system, user }: Question, reply: Reply) => ({
   input: tokensIn(system + user),

@@ -2,6 +2,7 @@ import { asList, asText, parseJson, valueAt } from '../../../../shared/common/un
 import { CANCEL_TIMEOUT_MS, type PollOptions, pollOnce, readPatiently } from '../batchPolling';
 import { assertBatchKeys, type BatchJob, type BatchService, lostBatch, runBatches } from '../batchRun';
 import { abortError } from '../laneProgress';
+import { withoutKey } from '../serverWords';
 import { usageFromGeminiResponse } from '../tokenUsage';
 import {
   type GeminiRequestBody,
@@ -84,10 +85,10 @@ async function pollGeminiBatch(apiKey: string, name: string, options: PollOption
   }
 }
 
-function toResult(row: unknown): GeminiBatchResult {
+function toResult(row: unknown, apiKey: string): GeminiBatchResult {
   const key = asText(valueAt(row, 'metadata', 'key') ?? valueAt(row, 'key'));
   const error = valueAt(row, 'error');
-  if (error) return { key, error: asText(valueAt(error, 'message')) || JSON.stringify(error) };
+  if (error) return { key, error: withoutKey(asText(valueAt(error, 'message')) || JSON.stringify(error), apiKey) };
   const body = valueAt(row, 'response');
   return body ? { key, body } : { key, error: 'result row carried neither a response nor an error' };
 }
@@ -100,12 +101,12 @@ async function readGeminiResults(apiKey: string, batch: unknown): Promise<Gemini
   for (const holder of [valueAt(batch, 'response'), valueAt(batch, 'metadata', 'output')]) {
     const inlined = inlinedIn(holder);
     const rows = asList(inlinedIn(inlined) ?? inlined);
-    if (rows.length > 0) return rows.map(toResult);
+    if (rows.length > 0) return rows.map((row) => toResult(row, apiKey));
     const file = asText(valueAt(holder, 'responsesFile') ?? valueAt(holder, 'responses_file'));
     if (!file) continue;
     const download = await googleFetch(`/download/v1beta/${file}:download?alt=media`, apiKey);
     const lines = (await download.text()).split('\n');
-    return lines.map((line) => toResult(parseJson(line))).filter(({ key }) => key !== '');
+    return lines.map((line) => toResult(parseJson(line), apiKey)).filter(({ key }) => key !== '');
   }
   return [];
 }

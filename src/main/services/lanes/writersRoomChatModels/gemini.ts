@@ -9,8 +9,9 @@ import {
   geminiRefusal,
   generateGeminiContent,
   isGeminiCutOff,
+  roomForWords,
 } from '../../ai/gemini/geminiClient';
-import { coerceJsonObject, geminiOutputBudget, isFreeFormObject, toGeminiSchema } from '../../ai/structuredOutput';
+import { coerceJsonObject, isFreeFormObject, toGeminiSchema } from '../../ai/structuredOutput';
 import {
   type ChatModel,
   type ChatRequest,
@@ -104,7 +105,7 @@ export class GeminiChatModel implements ChatModel {
       systemInstruction: { parts: [{ text: system }] },
       contents: toGeminiContents(transcript),
       tools: [{ functionDeclarations }],
-      generationConfig: { maxOutputTokens: geminiOutputBudget(CLAUDE_MAX_TOKENS) },
+      generationConfig: roomForWords(this.model, CLAUDE_MAX_TOKENS),
     });
     return fromGeminiResponse(response, tools);
   }

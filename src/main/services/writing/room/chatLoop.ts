@@ -7,7 +7,8 @@ import type {
   ToolCallInfo,
   TranscriptEntry,
 } from '../../../../shared/types/writing/chat';
-import { outcomeOf } from '../../../../shared/writing/transcript';
+import { isPlainYes, QUESTION_TOOL } from '../../../../shared/writing/conversation';
+import { outcomeOf, parseResult } from '../../../../shared/writing/transcript';
 import { failureMessage } from '../../app/failureMessage';
 import { answerLostByClosing } from '../../app/workUnderWay';
 import type { ChatModel, ChatRequest, ChatTurn } from '../../lanes/writersRoomChatModels';
@@ -46,6 +47,12 @@ const STOPPED_AFTER_CUT_CALLS = `I stopped: ${MOST_CUT_CALLS_IN_A_ROW} answers i
 function refuseAsIncomplete(): never {
   throw new Error(
     'Not carried out: this call arrived incomplete, because your answer was longer than one answer may be. Save a long text in shorter parts, one in each answer and each under a file name of its own.',
+  );
+}
+
+function refuseAsOvertaken(): never {
+  throw new Error(
+    'Not carried out: you sent this before the author had answered your question. Go by the answer, and call again only what still agrees with it.',
   );
 }
 
@@ -92,15 +99,21 @@ export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number
   async function carryOut({ toolCalls: calls, cutOff }: ChatTurn): Promise<void> {
     const results: ChatToolResult[] = [];
     let resultChars = 0;
+    // What the model has sent behind a question knows of no answer but yes.
+    let isAgreed = true;
+    function executorOf(call: ChatToolCall): ChatLoopInput['executeTool'] {
+      if (cutOff === 'in a call' && call === calls.at(-1)) return refuseAsIncomplete;
+      if (!isAgreed && call.name !== QUESTION_TOOL) return refuseAsOvertaken;
+      return resultChars < MAX_RESULT_CHARS_OF_A_TURN ? input.executeTool : refuseAsTooMuch;
+    }
     for (const call of calls) {
       // Most tools never wait, and a turn may hold hundreds of calls.
       await nextTurn();
       const card = { id: call.id, name: call.name, input: call.args };
       emit.toolCall({ ...card, status: 'executing' });
       const began = Date.now();
-      const isIncomplete = cutOff === 'in a call' && call === calls.at(-1);
-      const execute = resultChars < MAX_RESULT_CHARS_OF_A_TURN ? input.executeTool : refuseAsTooMuch;
-      const result = await resultOf(isIncomplete ? refuseAsIncomplete : execute, call);
+      const result = await resultOf(executorOf(call), call);
+      if (call.name === QUESTION_TOOL) isAgreed &&= isPlainYes(parseResult(result.content));
       resultChars += result.content.length;
       const durationMs = Date.now() - began;
       results.push(result);

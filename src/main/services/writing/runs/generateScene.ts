@@ -76,7 +76,7 @@ function noteResult({ runId, callIndex, file, model, words, targetWords, ...run 
   const sample = { runId, callIndex, wordsWritten: words, wordsAsked: targetWords, truncated: run.outputTruncated };
   if (file) recordWritingSize(modelIdentity(model), { ...sample, refused: false });
   const outcome = file ? `wrote ${words} words` : 'REFUSED by the model';
-  const cut = run.outputTruncated ? ' (OUTPUT TRUNCATED — a partial scene, kept)' : '';
+  const cut = file && run.outputTruncated ? ' (OUTPUT TRUNCATED — a partial scene, kept)' : '';
   log.info(`writing:generate ${outcome} for "${title}" on ${model} in ${run.durationMs}ms — run ${runId}${cut}`);
 }
 

@@ -21,8 +21,8 @@ export function derivedIdsOf(name: string, prefix: string = DERIVED_PREFIX): Der
   return { plain, own: `${plain}-${hash}`, isTelling: slug !== '' && !/(?![a-z0-9])[\p{L}\p{N}]/u.test(words) };
 }
 
-/** The id under which a place of this name will look for its position when it returns. */
-export function parkingIdOf({ id, name }: MapPlace): string {
+/** The id with which a place of this name returns to its position and to its points on the local maps. */
+export function returnIdOf({ id, name }: MapPlace): string {
   const { plain, own, isTelling } = derivedIdsOf(name);
   return isTelling && id === plain ? plain : own;
 }

@@ -9,13 +9,15 @@ import type { MapPlace } from '../../../../../shared/types/map/map';
 import type { DeriveScope } from '../../../../../shared/types/map/places';
 import { clearedPosition, type PlaceInput, rescuedPositionSource } from '../../../../db/queries/map/mapPlaces';
 import { type SeedPlace, type Seeds, seedFinder } from '../seedPlaces';
-import { derivedIdsOf, isDerived, parkingIdOf } from './placeIds';
+import { derivedIdsOf, isDerived, returnIdOf } from './placeIds';
 
 /** What a derivation makes of the places on the map, worked out before anything is written. */
 
 export interface StoredMap {
   places: readonly MapPlace[];
   parked: Record<string, { lat: number; lon: number }>;
+  /** The ids of places that were pruned and are on local maps yet, or stops of vessels. */
+  awaited: ReadonlySet<string>;
   /** What became of the names of locations that were renamed or merged. */
   survivingNames: ReadonlyMap<string, string>;
 }
@@ -83,8 +85,9 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
 
   function born(seed: SeedPlace): PlannedPlace {
     const { plain, own, isTelling } = derivedIdsOf(seed.name);
-    const parkedAs = [own, ...(takenIds.has(plain) ? [] : [plain])].find((id) => stored.parked[id]);
-    let id = parkedAs ?? (isTelling && !takenIds.has(plain) ? plain : own);
+    const isPlainFree = !takenIds.has(plain);
+    const parkedAs = [own, ...(isPlainFree ? [plain] : [])].find((id) => stored.parked[id]);
+    let id = parkedAs ?? (isPlainFree && isTelling && !stored.awaited.has(own) ? plain : own);
     // A renamed place keeps its id, and the name that it left may be given to a new one.
     while (takenIds.has(id)) id += '+';
     takenIds.add(id);
@@ -121,7 +124,7 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
     pruned,
     survivors,
     renamed: new Map([...rowOf].flatMap(([seed, row]) => (row.name === seed.name ? [] : [[row.name, seed.name]]))),
-    toPark: pruned.filter(isPlacedByAuthor).map((row) => ({ placeId: parkingIdOf(row), lat: row.lat, lon: row.lon })),
+    toPark: pruned.filter(isPlacedByAuthor).map((row) => ({ placeId: returnIdOf(row), lat: row.lat, lon: row.lon })),
     toUnpark,
   };
 }
