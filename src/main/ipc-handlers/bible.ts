@@ -8,7 +8,6 @@ import {
 } from '../db/queries/facts/bibleFacts';
 import { listFactHistory, listFactHistoryById } from '../db/queries/facts/factHistoryEntries';
 import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../db/queries/facts/subjectQueue';
-import { assembleSupersededFor } from '../db/queries/facts/supersededQueries';
 import {
   assembleBibleFacts,
   assembleRatificationQueueInSlices,
@@ -16,7 +15,7 @@ import {
   listRatificationRows,
   offerMigrationCanonPull,
 } from '../services/facts/bibleFacts';
-import { assembleRetconLedger } from '../services/facts/retconLedger';
+import { assembleEarlierValues, assembleRetconLedger } from '../services/facts/retconLedger';
 import { notedWrite } from '../services/history/notedWrites';
 import { acceptProposedFactRows } from '../services/ingestion/inference/factAcceptance';
 import { getHandlerContext, handle, handleSeriesWrite, runPinnedToSeries } from './frame';
@@ -40,7 +39,7 @@ export function registerBibleChannels(): void {
   handleSeriesWrite('bible:setSubjectsCanonicalBulk', ({ ids, inCanon, actor }) =>
     notedWrite('canon', () => setSubjectsCanonicalByIds(ids, inCanon, actor)),
   );
-  handle('bible:supersededFor', ({ subjectKind, subjectRef }) => assembleSupersededFor(subjectKind, subjectRef));
+  handle('bible:supersededFor', ({ subjectKind, subjectRef }) => assembleEarlierValues(subjectKind, subjectRef));
   handle('bible:retconLedger', (filter) => assembleRetconLedger(filter));
 
   handle('history:factEntries', ({ kind, ref, field }) => listFactHistory(kind, ref, field));

@@ -9,7 +9,7 @@ import { Failure } from '../components/shared/status/Failure';
 import { Empty } from '../components/shared/status/Loaded';
 import { Loading } from '../components/shared/status/Loading';
 
-/** Every value that the bible has held and holds no longer. */
+/** Every value that an edit or a text has replaced, or said otherwise, beside the one of today. */
 export function RetconLedgerPage() {
   const { filter, ledger, failure, loading, reload, setFilter, loadOlder } = useRetconLedger();
   return (

@@ -58,6 +58,8 @@ export const bibleFactEvidence = table(
     id: id(),
     factId: belongsTo(() => bibleFacts.id, { onDelete: 'cascade' }),
     ...quotation(),
+    /** Its text only repeats what another had said of the value. */
+    isRepeat: flag().notNull().default(false),
   },
   (self) => [
     oneOf(self.locator, EVIDENCE_LOCATOR_CHECK),

@@ -50,7 +50,10 @@ export const recordSaves = table(
   ],
 );
 
-/** Every change of a fact with the whole fact as it left it. A deleted fact keeps its history, so nothing refers to it. */
+/**
+ * Every change of a fact with the whole fact as it left it, but for passages that the entry before has already. A deleted
+ * fact keeps its history, so nothing refers to it.
+ */
 export const factHistory = table(
   'fact_history',
   {

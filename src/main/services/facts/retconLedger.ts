@@ -1,13 +1,14 @@
 import { isImportedCanonFact } from '../../../shared/facts/evidence';
 import { serializeFieldValue } from '../../../shared/facts/fieldValues';
 import type {
+  EarlierValuesView,
   RetconLedger,
   RetconLedgerFilter,
   RetconLedgerRow,
   SupersededRecord,
 } from '../../../shared/types/facts/superseded';
 import { SUBJECT_ROWS } from '../../db/queries/facts/subjectRows';
-import { listSupersededSeries } from '../../db/queries/facts/supersededQueries';
+import { assembleSupersededFor, listSupersededSeries } from '../../db/queries/facts/supersededQueries';
 
 const RETCON_LEDGER_DEFAULT_LIMIT = 200;
 
@@ -27,6 +28,12 @@ function ledgerRow(record: SupersededRecord): RetconLedgerRow {
     evidenceCount: evidence.length,
     contextCount: context.length,
   };
+}
+
+export function assembleEarlierValues(kind: string, ref: string): EarlierValuesView {
+  const values = assembleSupersededFor(kind, ref);
+  const standing = values.records.filter((record) => currentValueOf(record) === record.supersededValue);
+  return { ...values, standing: standing.map(({ id }) => id) };
 }
 
 /** Every value that an edit replaced, newest first, each beside the one that stands now. */

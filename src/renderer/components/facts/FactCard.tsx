@@ -64,8 +64,10 @@ export function FactCard({
       </div>
       <Failure sentence={failure} />
       {stale && (
-        <Note tone="danger">
-          {`The bible now says “${assertedValue}” is out of date. Edit this field and save — your edit becomes the fact — or re-extract to re-cite it.`}
+        <Note tone={inCanon ? 'danger' : 'plain'}>
+          {inCanon
+            ? `The bible now says “${assertedValue}” is out of date. Edit this field and save — your edit becomes the fact — or re-extract to re-cite it.`
+            : 'The bible says otherwise, and this is not canon. Under Ratification, you can accept it into the bible.'}
         </Note>
       )}
       {origin === 'inferred' && reasoning && (
@@ -100,7 +102,7 @@ function Standing({ fact }: { fact: SupportedFact }) {
       )}
       {!ratified && <Badge hint="Provisional — you have not vouched for this yet.">PROVISIONAL</Badge>}
       <UnsupportedBadge verdict={supportWithdrawn} citations={evidence.length} />
-      {stale && (
+      {stale && inCanon && (
         <Badge tone="danger" hint="The value in the bible has changed since this provenance was recorded.">
           ⚠ STALE
         </Badge>

@@ -4,7 +4,7 @@ import { groupBy } from '../../../shared/common/groupBy';
 import { inQuotes } from '../../../shared/common/inQuotes';
 import { fieldLabel } from '../../../shared/history/fieldLabels';
 import { formatWhen, stampInWords } from '../../../shared/history/historyWords';
-import type { SupersededForSubject, SupersededRecord } from '../../../shared/types/facts/superseded';
+import type { EarlierValuesView, SupersededRecord } from '../../../shared/types/facts/superseded';
 import { useRequest } from '../../hooks/useRequest';
 import { Absent, Value } from '../history/Value';
 import { VirtualList } from '../shared/lists/VirtualList';
@@ -12,6 +12,7 @@ import { Badge } from '../shared/status/Chip';
 import { Loaded } from '../shared/status/Loaded';
 import { Note } from '../shared/status/Note';
 import { OriginBadge } from './OriginBadge';
+import { StandingBadge } from './StandingBadge';
 
 const useSuperseded = (subjectKind: string, subjectRef: string | null | undefined) =>
   useRequest(
@@ -36,7 +37,7 @@ export function SupersededPanel({ subjectKind, subjectRef }: { subjectKind: stri
   );
 }
 
-function EarlierValues({ records, fieldsWithHistory }: SupersededForSubject) {
+function EarlierValues({ records, fieldsWithHistory, standing }: EarlierValuesView) {
   const groups = useMemo(() => groupBy(records, ({ field }) => field), [records]);
   const rows = useMemo(() => [...groups.values()].flat(), [groups]);
   return (
@@ -59,7 +60,7 @@ function EarlierValues({ records, fieldsWithHistory }: SupersededForSubject) {
                   <span className="pl-1 text-sm font-normal text-muted">{counted(group.length, 'earlier value')}</span>
                 </h3>
               )}
-              <RecordCard record={record} />
+              <RecordCard record={record} stands={standing.includes(record.id)} />
             </>
           );
         }}
@@ -68,7 +69,7 @@ function EarlierValues({ records, fieldsWithHistory }: SupersededForSubject) {
   );
 }
 
-function RecordCard({ record }: { record: SupersededRecord }) {
+function RecordCard({ record, stands }: { record: SupersededRecord; stands: boolean }) {
   const { origin, inCanon, supersededValue, supersededAt, supersededBy, reasoning, evidence, context } = record;
   return (
     <article className="my-0.5 space-y-1.5 rounded-md border border-border px-4 py-3">
@@ -81,9 +82,10 @@ function RecordCard({ record }: { record: SupersededRecord }) {
             NO FACT
           </Badge>
         )}
+        {stands && <StandingBadge />}
         {inCanon && <span>was canon</span>}
         <span className="ml-auto tabular-nums">
-          {`replaced ${formatWhen(supersededAt)} by ${stampInWords(supersededBy)}`}
+          {`${stands ? 'kept' : 'replaced'} ${formatWhen(supersededAt)} by ${stampInWords(supersededBy)}`}
         </span>
       </div>
       {supersededValue ? <Value v={supersededValue} selfName={record.subjectRef} /> : <Absent>(empty)</Absent>}

@@ -14,6 +14,8 @@ export interface QuotedPassage {
 export interface FactEvidence extends QuotedPassage {
   id: string;
   factId: string;
+  /** Its text only repeats what another had said of the value. */
+  isRepeat: boolean;
   createdAt: string;
 }
 

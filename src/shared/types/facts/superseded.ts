@@ -61,6 +61,11 @@ export interface SupersededForSubject {
   fieldsWithHistory: number;
 }
 
+export interface EarlierValuesView extends SupersededForSubject {
+  /** The ids of those that the record shows all the same. */
+  standing: string[];
+}
+
 export interface RetconLedgerFilter extends SupersededFilter {
   /** 200 when absent; 0 counts only, a negative number lists everything. */
   limit?: number;

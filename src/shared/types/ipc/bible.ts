@@ -10,7 +10,7 @@ import type {
   RatificationRow,
 } from '../facts/facts';
 import type { SubjectQueue, SubjectQueueFilter } from '../facts/subjectQueue';
-import type { RetconLedger, RetconLedgerFilter, SupersededForSubject } from '../facts/superseded';
+import type { EarlierValuesView, RetconLedger, RetconLedgerFilter } from '../facts/superseded';
 import type { FactAcceptance } from '../ingestion/inference';
 import { channel } from './channel';
 
@@ -32,7 +32,7 @@ export const BIBLE_CHANNELS = {
   'bible:migrationCanonOffer': channel<() => MigrationCanonOffer>()(),
   'bible:assembleSubjectQueue': channel<(filter: SubjectQueueFilter) => SubjectQueue>()(),
   'bible:setSubjectsCanonicalBulk': channel<(ruling: CanonRuling) => Changed>()({ write: 'series' }),
-  'bible:supersededFor': channel<(subject: { subjectKind: string; subjectRef: string }) => SupersededForSubject>()(),
+  'bible:supersededFor': channel<(subject: { subjectKind: string; subjectRef: string }) => EarlierValuesView>()(),
   'bible:retconLedger': channel<(filter?: RetconLedgerFilter) => RetconLedger>()(),
 
   'history:factEntries': channel<(subject: { kind: string; ref: string; field?: string }) => FactHistoryEntry[]>()(),

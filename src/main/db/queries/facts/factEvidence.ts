@@ -4,19 +4,21 @@ import type { FactEvidence } from '../../../../shared/types/facts/facts';
 import { getDatabase, schema } from '../../database';
 import { idsIn } from '../common/idLists';
 
-const { bibleFactEvidence, bibleFacts, ingestionCandidates } = schema;
+const { bibleFactEvidence, bibleFacts, ingestionCandidates, supersededRecordEvidence } = schema;
 
 export const getFactEvidence = (id: string): FactEvidence | null =>
   getDatabase().select().from(bibleFactEvidence).where(eq(bibleFactEvidence.id, id)).get() ?? null;
 
-/** The candidates that a fact quotes. */
+/** The candidates that a fact quotes, or quoted until another text said otherwise. */
 export const listCitedCandidates = (): Set<string | null> =>
   new Set(
-    getDatabase()
-      .selectDistinct({ id: bibleFactEvidence.candidateId })
-      .from(bibleFactEvidence)
-      .all()
-      .map(({ id }) => id),
+    [bibleFactEvidence, supersededRecordEvidence].flatMap((table) =>
+      getDatabase()
+        .selectDistinct({ id: table.candidateId })
+        .from(table)
+        .all()
+        .map(({ id }) => id),
+    ),
   );
 
 /** Where a fact's passage came from; no run when no candidate brought it, or one from before runs were kept. */

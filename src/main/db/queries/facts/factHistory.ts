@@ -88,6 +88,23 @@ function actOf(before: FactImage | null, after: FactImage | null): { act: FactAc
 /** A connection that a run opened for itself has not been through the upgrade, which makes the table. */
 export const ensureTable = perConnection((raw: RawDatabase) => raw.exec(FACT_HISTORY_DDL));
 
+/** What an entry holds: the whole image or, with `gone`, how its passages differ from those of the entry before. */
+export type StoredImage = FactImage & { gone?: string[] };
+
+const hasEntry = perConnection((raw: RawDatabase) => {
+  ensureTable(raw);
+  return raw.prepare('SELECT 1 FROM fact_history WHERE fact_id = ?').pluck();
+});
+
+/** Book after book adds its passages to a value. To keep all of them with every change would take more than the books. */
+function withoutKnownPassages(raw: RawDatabase, before: FactImage, after: FactImage): StoredImage {
+  const [had, has] = [before, after].map(({ citations }) => new Set(citations.map((one) => JSON.stringify(one))));
+  const added = after.citations.filter((one) => !had?.has(JSON.stringify(one)));
+  if (added.length === after.citations.length || !hasEntry(raw).get(after.fact.id)) return after;
+  const gone = before.citations.filter((one) => !has?.has(JSON.stringify(one))).map(({ quote }) => String(quote));
+  return { fact: after.fact, citations: added, gone };
+}
+
 const insertEntry = perConnection((raw: RawDatabase) =>
   raw.prepare(
     `INSERT INTO fact_history (id, fact_id, subject_kind, subject_ref, field, act, who, who_name, method, at, body, changed)
@@ -106,6 +123,7 @@ export function writeFactEntry(
   if (!change || !image) return null;
   ensureTable(raw);
   const { id, subject_kind, subject_ref, field } = image.fact;
+  const body = change.act === 'changed' && before && after ? withoutKnownPassages(raw, before, after) : image;
   insertEntry(raw).run({
     id: randomUUID(),
     fact_id: id,
@@ -117,7 +135,7 @@ export function writeFactEntry(
     who_name: by.whoName,
     method: by.method,
     at: new Date().toISOString(),
-    body: JSON.stringify(image),
+    body: JSON.stringify(body),
     changed: JSON.stringify(change.changed),
   });
   return change.act;

@@ -1,7 +1,7 @@
 import type { FactHistoryEntry } from '../../../../shared/types/facts/facts';
 import { getRawDatabase, schema } from '../../database';
 import { countRows } from '../common/countRows';
-import { type FactImage, factIdsNaming, factIdsOf, REF_NAMES_CHARACTER } from './factHistory';
+import { factIdsNaming, factIdsOf, REF_NAMES_CHARACTER, type StoredImage } from './factHistory';
 
 interface StoredEntry {
   id: string;
@@ -18,10 +18,27 @@ interface StoredEntry {
   changed: string;
 }
 
-function entryOf(row: StoredEntry): FactHistoryEntry {
-  const { fact, citations } = JSON.parse(row.body) as FactImage;
-  const text = (value: unknown): string => (typeof value === 'string' ? value : '');
-  const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+const text = (value: unknown): string => (typeof value === 'string' ? value : '');
+const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+/** The passages that stood behind the fact, given those of the entry before. */
+function passagesOf({ citations, gone }: StoredImage, before: FactHistoryEntry['citations']) {
+  const kept = gone ? [...before] : [];
+  for (const quote of gone ?? []) {
+    const place = kept.findIndex((passage) => passage.quote === quote);
+    if (place >= 0) kept.splice(place, 1);
+  }
+  const added = citations.map((citation) => ({
+    quote: text(citation.quote),
+    documentId: textOrNull(citation.document_id),
+    locator: text(citation.locator) || 'exact',
+  }));
+  return [...kept, ...added];
+}
+
+function entryOf(row: StoredEntry, passagesBefore: FactHistoryEntry['citations']): FactHistoryEntry {
+  const image = JSON.parse(row.body) as StoredImage;
+  const { fact } = image;
   return {
     id: row.id,
     factId: row.fact_id,
@@ -42,20 +59,19 @@ function entryOf(row: StoredEntry): FactHistoryEntry {
     ratifiedBy: textOrNull(fact.ratified_by),
     inCanon: Boolean(fact.in_canon),
     canonSetBy: textOrNull(fact.canon_set_by),
-    citations: citations.map((citation) => ({
-      quote: text(citation.quote),
-      documentId: textOrNull(citation.document_id),
-      locator: text(citation.locator) || 'exact',
-    })),
+    citations: passagesOf(image, passagesBefore),
   };
 }
 
-const listWhere = (condition: string, values: Record<string, string | null>): FactHistoryEntry[] =>
-  (
-    getRawDatabase()
-      .prepare(`SELECT * FROM fact_history WHERE ${condition} ORDER BY at, rowid`)
-      .all(values) as StoredEntry[]
-  ).map(entryOf);
+function listWhere(condition: string, values: Record<string, string | null>): FactHistoryEntry[] {
+  const rows = getRawDatabase().prepare(`SELECT * FROM fact_history WHERE ${condition} ORDER BY at, rowid`).all(values);
+  const last = new Map<string, FactHistoryEntry>();
+  return (rows as StoredEntry[]).map((row) => {
+    const entry = entryOf(row, last.get(row.fact_id)?.citations ?? []);
+    last.set(row.fact_id, entry);
+    return entry;
+  });
+}
 
 /**
  * What became of a subject's facts, oldest first: everything filed under it, and everything that befell the facts it has

@@ -127,6 +127,26 @@ export function assembleSupersededFor(kind: string, ref: string): SupersededForS
   return { subjectKind: kind, subjectRef: ref, records, fieldsWithHistory };
 }
 
+const recordsOfField = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(supersededRecords)
+    .where(
+      and(
+        eq(subjectKind, sql.placeholder('kind')),
+        eq(subjectRef, sql.placeholder('ref')),
+        eq(field, sql.placeholder('field')),
+      ),
+    )
+    // Those of one promotion share their second.
+    .orderBy(desc(sql`rowid`))
+    .prepare(),
+);
+
+/** The values that one field has had, newest first. */
+export const listSupersededOf = (kind: string, ref: string, ofField: string): SupersededRecord[] =>
+  withEvidence(recordsOfField(getDatabase()).all({ kind, ref, field: ofField }));
+
 export const countSupersededFor = (kind: string, ref: string): number => countRows(supersededRecords, isOf(kind, ref));
 
 const searched = ({ query }: SupersededFilter): SQL | undefined =>

@@ -5,6 +5,7 @@ import { Absent, ValueText } from '../../history/Value';
 import { Badge } from '../../shared/status/Chip';
 import { OriginBadge } from '../OriginBadge';
 import { RowHead } from '../RowHead';
+import { StandingBadge } from '../StandingBadge';
 
 /** A list is stored as text. */
 function inOneText({ subjectRef, field }: RetconLedgerRow, value: string | null): string | null {
@@ -14,6 +15,7 @@ function inOneText({ subjectRef, field }: RetconLedgerRow, value: string | null)
 
 export function LedgerRow({ row }: { row: RetconLedgerRow }) {
   const { origin, evidenceCount, contextCount } = row;
+  const stands = row.currentValue === row.supersededValue;
   const pointers = contextCount > 0 ? `, plus ${contextCount} context pointer(s)` : '';
   return (
     <div className="space-y-2">
@@ -25,6 +27,7 @@ export function LedgerRow({ row }: { row: RetconLedgerRow }) {
             NO FACT
           </Badge>
         )}
+        {stands && <StandingBadge />}
         {row.wasImportedCanon && (
           <Badge tone="warning" hint="The replaced value came from imported canon — someone else's material.">
             WAS IMPORTED CANON
@@ -37,13 +40,17 @@ export function LedgerRow({ row }: { row: RetconLedgerRow }) {
         )}
         <span className="ml-auto tabular-nums">{`${formatWhen(row.supersededAt)} · by ${row.supersededBy}`}</span>
       </RowHead>
-      <div className="grid grid-cols-[minmax(0,1fr)_auto_minmax(0,1fr)] gap-x-4">
-        <ValueCell tone="was" value={inOneText(row, row.supersededValue)} />
-        <span aria-hidden="true" className="pt-4 text-muted">
-          →
-        </span>
+      {stands ? (
         <ValueCell tone="now" value={inOneText(row, row.currentValue)} />
-      </div>
+      ) : (
+        <div className="grid grid-cols-[minmax(0,1fr)_auto_minmax(0,1fr)] gap-x-4">
+          <ValueCell tone="was" value={inOneText(row, row.supersededValue)} />
+          <span aria-hidden="true" className="pt-4 text-muted">
+            →
+          </span>
+          <ValueCell tone="now" value={inOneText(row, row.currentValue)} />
+        </div>
+      )}
     </div>
   );
 }

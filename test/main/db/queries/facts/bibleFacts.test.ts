@@ -78,7 +78,14 @@ test.each([
   const { id } = upsertFact(occupation('pilot'));
   if (ruled) setFactCanonical(id, true, 'human');
   expect(upsertFact(occupation(value, { inCanon }))).toMatchObject({ id, assertedValue: value, inCanon: stands });
-  expect(upsertFact(occupation('captain', { inCanon: true })).inCanon).toBe(stands);
+  expect(upsertFact(occupation('captain')).inCanon, 'an inference says nothing of canon').toBe(stands);
+  expect(upsertFact(occupation('captain', { inCanon: true })).inCanon, 'her own text says so').toBe(true);
+});
+
+test('what she has taken out of canon stays there, though her own text says it', () => {
+  const { id } = upsertFact(occupation('pilot', { inCanon: false }));
+  setFactCanonical(id, false, 'human');
+  expect(upsertFact(occupation('pilot', { inCanon: true })).inCanon).toBe(false);
 });
 
 test('a ratification, or its withdrawal, stays with the value and goes with it', () => {
@@ -89,6 +96,24 @@ test('a ratification, or its withdrawal, stays with the value and goes with it',
     expect(reread).toMatchObject({ ratified, ratifiedBy: 'human' });
   }
   expect(upsertFact(occupation('smuggler'))).toMatchObject({ ratified: false, ratifiedBy: null, ratifiedAt: null });
+});
+
+test('the history tells all passages of a value, and stores each of them once', () => {
+  const quotes = ['Mara took the helm.', 'She flew.', 'The pilot slept.'];
+  const cite = (...cited: (string | undefined)[]) =>
+    upsertFact(occupation('pilot', { evidence: cited.map((quote) => ({ ...passage, quote })) }));
+  const { id } = cite(quotes[0]);
+  cite(quotes[0], quotes[1]);
+  cite(...quotes);
+  cite(quotes[0], quotes[2]);
+  expect(listFactHistoryById(id).map((entry) => entry.citations.map(({ quote }) => quote))).toEqual([
+    [quotes[0]],
+    [quotes[0], quotes[1]],
+    quotes,
+    [quotes[0], quotes[2]],
+  ]);
+  const stored = getRawDatabase().prepare("SELECT sum(json_array_length(body, '$.citations')) FROM fact_history");
+  expect(stored.pluck().get()).toBe(quotes.length);
 });
 
 test('the history tells each change once, with the fact as it left it, and outlives the fact', () => {

@@ -18,6 +18,9 @@ export const labelled = (label: string, value: string, format: BriefFormat): str
 /** Stands behind what is true already and told later: whoever plants a clue has to know it, and not to give it away. */
 export const laterMark = (toldIn: string): string => `(the reader learns this only in ${toldIn})`;
 
+/** Stands behind what a record shows although its author has not let it into the story yet. */
+export const PROPOSED_MARK = '(not accepted as canon)';
+
 /** The same for the name of a character. */
 export const laterNameMark = (namedIn: string): string => `(the reader learns this name only in ${namedIn})`;
 

@@ -1,0 +1,129 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import { isPendingCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
+import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/facts/bible';
+import type { BibleFact, FactEvidence, QuotedPassage } from '../../../../shared/types/facts/facts';
+import type { EvidenceInput } from '../../../db/queries/facts/bibleFacts';
+import { isClaimSettled, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
+import { listEarlierDrafts, listRevisedTexts, listStillTold } from '../../../db/queries/facts/documents';
+import { listSupersededOf } from '../../../db/queries/facts/supersededQueries';
+import { hasLost } from '../reading/itemMerge';
+import type { ResolvedEvidence } from './promotionEvidence';
+
+/** A fact cites every text that says it. Only a draft replaces what was quoted from the drafts before it. */
+
+export interface FactPlan {
+  field: string;
+  /** Always the adapter's, never the model's quote. */
+  assertedValue: string;
+  origin: BibleFact['origin'];
+  confidence: FactConfidence;
+  reasoning: string;
+  evidence: ResolvedEvidence[];
+}
+
+export const REASON_SEPARATOR = ' · ';
+
+/** Unplaced quotes all have the span of their chunk, so only their words tell them apart. */
+export const evidenceKey = ({
+  documentId,
+  charStart,
+  charEnd,
+  locator,
+  quote,
+}: Omit<QuotedPassage, 'chunkId'>): string =>
+  JSON.stringify([
+    documentId,
+    charStart,
+    charEnd,
+    locator,
+    ...(isPendingCitation(locator) ? [skeletonText(quote)] : []),
+  ]);
+
+/** Tells whether a book still shows a passage. Of the given texts there is a later draft, of all or of a part. */
+export function openStillTold(revised: readonly string[]) {
+  const shown = new Map<string, Set<string>>();
+  return (documentId: string | null, chunkId: string | null): boolean => {
+    if (documentId === null || !revised.includes(documentId)) return true;
+    const passages = shown.get(documentId) ?? listStillTold(documentId);
+    shown.set(documentId, passages);
+    return passages.has(chunkId ?? '');
+  };
+}
+
+type Passage = QuotedPassage & Partial<Pick<FactEvidence, 'isRepeat'>>;
+
+interface Support extends Pick<BibleFact, 'origin' | 'confidence' | 'reasoning'> {
+  passages: Passage[];
+}
+
+const passagesOf = ({ evidence, context }: Record<'evidence' | 'context', Passage[]>): Passage[] => [
+  ...evidence,
+  ...context,
+];
+
+/** What spoke for a value until another text said otherwise, but for passages that have been read otherwise since. */
+function archivedSupport({ assertedValue, origin: own }: FactPlan, fact: BibleFact): Support | null {
+  if (own === 'authored') return null;
+  const readOtherwise = new Set(passagesOf(fact).map(({ chunkId }) => chunkId));
+  for (const record of listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field)) {
+    const { origin, confidence, reasoning } = record;
+    if (origin && !hasLost(assertedValue, record.supersededValue)) {
+      const isStillTold = openStillTold(listRevisedTexts());
+      const passages = passagesOf(record).filter(
+        ({ documentId, chunkId }) => isStillTold(documentId, chunkId) && !(chunkId && readOtherwise.has(chunkId)),
+      );
+      return { origin, confidence: confidence ?? 'low', reasoning: reasoning ?? '', passages };
+    }
+    for (const { chunkId } of passagesOf(record)) readOtherwise.add(chunkId);
+  }
+  return null;
+}
+
+/** Adds to what a text says of a value the passages that said so before, in this text and in others. */
+export function withEarlierPassages(
+  plan: FactPlan,
+  known: BibleFact | undefined,
+  documentId: string | null,
+): Omit<FactPlan, 'evidence'> & { evidence: EvidenceInput[] } {
+  if (!known) return plan;
+  const isSame = !hasLost(plan.assertedValue, known.assertedValue);
+  const before = isSame ? { ...known, passages: passagesOf(known) } : archivedSupport(plan, known);
+  if (!before || before.origin === 'authored') return plan;
+
+  // What she has said of a claim that was not in the text holds no longer, once the value is quoted anew.
+  const isSettled = ({ documentId, locator, quote }: Passage): boolean =>
+    isPendingCitation(locator) &&
+    isClaimSettled(makeClaimKey(documentId, known.subjectKind, known.subjectRef, known.field, quote));
+  const quotedAnew = new Set<string | null | undefined>(plan.evidence.map(({ chunkId }) => chunkId));
+  const isStillTold = openStillTold(documentId ? listEarlierDrafts(documentId) : []);
+  const earlier = before.passages.filter(
+    (passage) =>
+      passage.documentId !== null &&
+      passage.charStart !== null &&
+      isStillTold(passage.documentId, passage.chunkId) &&
+      !quotedAnew.has(passage.chunkId) &&
+      !isSettled(passage),
+  );
+  if (earlier.length === 0) return plan;
+
+  const isRepeat = earlier.some((passage) => passage.documentId !== documentId && !passage.isRepeat);
+  const evidence = groupBy([...earlier, ...plan.evidence.map((row) => ({ ...row, isRepeat }))], evidenceKey);
+  // Of what revealed it, only the pointers to what a tool was reading may be left.
+  const isRevealed = before.origin === 'revealed' && earlier.some(({ locator }) => supportsFactPersistence(locator));
+  const { origin } = isRevealed ? before : plan;
+  const ofOrigin = [before, plan].filter((each) => each.origin === origin);
+  const claimed = ofOrigin.map(({ confidence }) => confidence);
+  // Each book has its own reasons to infer the same, and those of the last one are enough.
+  const goesOn = before.passages.at(-1)?.documentId === documentId;
+  const reasons = (goesOn ? [before, plan] : ofOrigin.slice(-1)).flatMap((each) =>
+    each.reasoning.split(REASON_SEPARATOR),
+  );
+  return {
+    ...plan,
+    origin,
+    confidence: FACT_CONFIDENCES.find((confidence) => claimed.includes(confidence)) ?? plan.confidence,
+    reasoning: [...new Set(reasons)].filter(Boolean).join(REASON_SEPARATOR),
+    evidence: [...evidence.values()].flatMap((same) => same.slice(-1)),
+  };
+}
