@@ -9,7 +9,7 @@ import {
   type MergeSubjectKind,
   type NameWeight,
 } from '../../../shared/types/identity/identity';
-import { listDecidedNames, listRejections, upsertLedgerEntry } from '../../db/queries/identity/ledger';
+import { listLinkedNames, listRejections, upsertLedgerEntry } from '../../db/queries/identity/ledger';
 import { weighNameIn } from '../../db/queries/identity/namedFacts';
 import { listMissingSiteTables } from '../../db/queries/identity/siteRows';
 import { readInSlices } from '../tasks/readInSlices';
@@ -32,7 +32,7 @@ function weighEachOnce(kind: MergeSubjectKind): (name: string) => NameWeight {
 export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQueue {
   const queue: IdentityQueue = { pending: [], decided: 0, missingTables: listMissingSiteTables() };
   for (const subjectKind of MERGE_SUBJECT_KINDS) {
-    const decided = new Set(listDecidedNames(subjectKind));
+    const linked = new Set(listLinkedNames(subjectKind));
     const areParted = partedTest(listRejections(subjectKind));
     const weigh = weighEachOnce(subjectKind);
     for (const { group, refusal, choice } of judgeRecordNames(subjectKind, settings, weigh)) {
@@ -41,7 +41,7 @@ export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQue
       const cards = divideParted(group.members, areParted, areRelated)
         .map((members, at) => ({
           members,
-          open: members.filter((name) => !decided.has(name)),
+          open: members.filter((name) => !linked.has(name)),
           // What the author has chosen on a card stays with it when a name is parted from the others.
           key: queueKey(subjectKind, at === 0 ? group.members : members),
         }))

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { addRows } from '../../../../src/main/runs/identity/seriesRows';
 import { applyDecision } from '../../../../src/main/services/identity/identityDecision';
 import { assembleIdentityQueue } from '../../../../src/main/services/identity/identityQueue';
+import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
+import { renameSubject } from '../../../../src/main/services/identity/rename';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();
@@ -17,6 +19,16 @@ test('a group is asked about for as long as two of its names are undecided', () 
   expect(cards()).toEqual(['Katren | Katrin']);
   link('Katren');
   expect(cards()).toEqual([]);
+});
+
+test('a name that was given up is asked about again once a record has it', () => {
+  addRows('character_profiles', 'name', [['Katrin'], ['Katryn']]);
+  mergeSubject('character', 'Katryn', 'Katrin');
+  renameSubject('character', 'Katrin', 'Helga');
+  renameSubject('character', 'Helga', 'Katrin');
+  expect(cards()).toEqual([]);
+  addRows('character_profiles', 'name', [['Katryn']]);
+  expect(cards()).toEqual(['Katrin | Katryn']);
 });
 
 test('a later spelling is asked about, and names that were parted never meet on a card again', () => {

@@ -196,6 +196,34 @@ test('the undo of a merge keeps what the author has written since', () => {
   expect(listTexts('event_participants', 'entity_ref').sort()).toEqual(['Voss', 'Wren']);
 });
 
+test('whichever name survives an absorb, its undo leaves to that one what she has written under it since', () => {
+  addRows('character_profiles', 'name role age build occupation', [
+    ['Kestrel', 'spy', '40', 'tall', ''],
+    ['Edmund', 'clerk', '41', '', 'printer'],
+  ]);
+  addFacts([
+    ['read', 'character', 'Kestrel', 'role', 'spy', 'e1'],
+    ['typed', 'character', 'Edmund', 'role', 'clerk'],
+  ]);
+  updateRows('bible_facts', { id: 'typed' }, { origin: 'authored' });
+  addRows('scene_profiles', 'name participants', [['ball', '["Kestrel"]']]);
+  const before = snapshotSeries();
+  const request = { keep: 'Kestrel', absorb: 'Edmund', name: 'Edmund', prefer: ['age'] };
+  const values = { role: 'spy', age: '41', build: 'tall', occupation: 'printer' };
+  const first = absorbSubject('character', request);
+  expect(first).toMatchObject({ survivingName: 'Edmund', aliases: ['Kestrel'], preferred: ['age'] });
+  expect([person('Edmund'), person('Kestrel')]).toMatchObject([values, null]);
+  rollbackMerges(first.runId);
+  expect(changesSince(before)).toEqual([]);
+
+  const { runId } = absorbSubject('character', request);
+  write('Edmund', 'greatest_fear', 'fire');
+  addRows('scene_profiles', 'name participants', [['trial', '["Edmund"]']]);
+  rollbackMerges(runId);
+  expect([person('Edmund'), person('Kestrel')]).toMatchObject([{ greatest_fear: 'fire' }, { greatest_fear: '' }]);
+  expect(rowsOf('scene_profiles').map(({ participants }) => participants)).toEqual(['["Kestrel"]', '["Edmund"]']);
+});
+
 test('the undo of a rename takes along what the record has gained, but not what bore the new name before', () => {
   addPeople('Bob', 'Ivo');
   addRows('scene_profiles', 'name participants', [['ball', '["Robert"]']]);
@@ -235,7 +263,8 @@ test('the undo of the merge of a bare name gives no record its facts that has th
 });
 
 test('an act of two halves is listed as undone with its run, whichever half is pressed', () => {
-  addPeople('Mara', 'Voss');
+  addPeople('Mara');
+  addRows('scene_profiles', 'name participants', [['ball', '["Voss"]']]);
   const before = snapshotSeries();
   const { runId } = absorbSubject('character', { keep: 'Mara', absorb: 'Voss', name: 'Voss' });
   const listed = { undoneWithRun: true, undoBlocked: null };

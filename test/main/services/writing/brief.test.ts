@@ -58,6 +58,12 @@ test.each([
     by: 'authored-merge',
     rules: ['Edmund Marsh: Edmond Marsh'],
   },
+  {
+    merges: 'other forms of a name',
+    decided: ['Mr. Heathcliff>Heathcliff', 'Mrs. Linton>Catherine Linton', 'Heathclif>Heathcliff'],
+    by: 'near-name',
+    rules: ['Heathcliff: Heathclif'],
+  },
   { merges: 'a name that it still bears', decided: ['Mr. Vane>Z'], inUse: 'Z', rules: [] },
 ])('naming rules from $merges', ({ decided, by = 'authored-rename', inUse = '', rules }) => {
   const decisions = decided.map((decision) => {

@@ -1,4 +1,5 @@
 import type { Steps } from '../../../../shared/common/steps';
+import { asList } from '../../../../shared/common/unknownValues';
 import { spellingForm } from '../../../../shared/identity/names';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
@@ -8,9 +9,10 @@ import { UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import type { ChangedNames } from '../chapters/changedNames';
 import { findOtherDrafts } from '../chapters/revisions';
+import { holdsNames } from '../promotion/currentNames';
 import { hasSceneOf } from '../promotion/sceneNames';
 import { type Approved, findNewQuotations, findSettledFields, isSaidIn, type Told } from './approvedBefore';
-import { asFound, isCorrected } from './corrections';
+import { asFound, isCorrected, without } from './corrections';
 import type { DraftNames } from './earlierNames';
 import { type EarlierTexts, openEarlierTexts } from './earlierTexts';
 import { isSamePayload, isSameValue } from './itemMerge';
@@ -102,6 +104,18 @@ export function openStandingApprovals(
     return { documentId: one.documentId, fields: one.fieldProvenance, payload, corrected };
   }
 
+  /** Whether an earlier draft had somebody in a scene, or in on a secret, who is left out now. Only a promotion takes them out. */
+  function lacksSomebody(item: ExtractedItem, approved: Approvals): boolean {
+    const lists = Object.keys(item.payload).filter(
+      (field) => asList(item.payload[field]).length > 0 && holdsNames(item.candidateType, field),
+    );
+    const drafts = lists.length > 0 && documentId ? listEarlierDrafts(documentId) : [];
+    const before = approved.find((one) => one.promotedAt && drafts.includes(one.documentId ?? ''));
+    if (!before) return false;
+    const [then, now] = [before, item].map((one) => toldNow(one).payload);
+    return lists.some((field) => without(asList(then?.[field]), asList(now?.[field])).length > 0);
+  }
+
   /** It is promoted once more where that brings the bible something. */
   function* renewApproval(item: ExtractedItem, approved: Approvals, provesMore: boolean): Steps<Ruling> {
     // The bible's own sentences still have the old name, and are written anew with the next promotion.
@@ -115,7 +129,7 @@ export function openStandingApprovals(
     const source = { documentId, runId: null };
     const isThere = item.candidateType !== 'scene' || approved.some(({ title }) => hasSceneOf(source, title));
     // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
-    const isComplete = isWritten && isThere && !provesMore;
+    const isComplete = isWritten && isThere && !provesMore && !lacksSomebody(item, approved);
     const [{ status, promotedAt }] = approved;
     const waiting = approved.filter(
       (one) =>
