@@ -2,11 +2,12 @@ import type { Database } from 'better-sqlite3';
 
 /**
  * A scene follows its quotation into a later draft: in its own chapter, or where the draft has taken the place of the text
- * and tells the same words in another one.
+ * and tells the same words in another one. Into a part of the novel it goes when nothing else is quoted from the whole.
  */
 function moveScenesToLaterDrafts(raw: Database): void {
   raw.exec(`
-    WITH replaced AS (SELECT id FROM documents WHERE replaced_by IS NOT NULL)
+    WITH replaced AS (SELECT id FROM documents WHERE replaced_by IS NOT NULL),
+      revised AS (SELECT documents.id AS part_id, value AS text_id FROM documents, json_each(revises))
     UPDATE scene_profiles SET document_id = moved.document_id, char_start = moved.char_start, char_end = moved.char_end
     FROM (
       SELECT scene.name, passage.document_id, passage.char_start, passage.char_end, min(quote.char_start)
@@ -22,7 +23,11 @@ function moveScenesToLaterDrafts(raw: Database): void {
           WHERE document_id = quote.document_id AND char_start <= quote.char_start)
       WHERE (quote.document_id = chapter.document_id
           AND quote.char_start >= chapter.char_start AND quote.char_start < chapter.char_end)
-        OR (scene.document_id IN replaced AND quote.document_id NOT IN replaced AND instr(earlier.text, quote.quote) > 0)
+        OR (quote.document_id NOT IN replaced
+          AND (scene.document_id IN replaced OR (quote.document_id, scene.document_id) IN revised AND NOT EXISTS (
+            SELECT 1 FROM bible_fact_evidence AS other
+            WHERE other.fact_id = fact.id AND other.document_id = scene.document_id AND other.locator = 'exact'))
+          AND instr(earlier.text, quote.quote) > 0)
       GROUP BY scene.name
     ) AS moved
     WHERE moved.name = scene_profiles.name`);

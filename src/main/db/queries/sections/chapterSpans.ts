@@ -1,5 +1,6 @@
-import { and, asc, eq, gt, lte } from 'drizzle-orm';
+import { and, asc, eq, gt, lte, ne } from 'drizzle-orm';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
+import { SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 
@@ -35,3 +36,23 @@ const bookOfDrafts = perConnection((raw: RawDatabase) =>
 /** The book of a text, also once a later draft has taken its place there; null for notes and whatever else has none. */
 export const getBookOfText = (documentId: string | null): string | null =>
   bookOfDrafts(getRawDatabase()).get(documentId ?? '') ?? null;
+
+/** The manuscripts that a book shows: more than one where a novel was read in parts, or revised in some. */
+export const listTextsInBook = (bookId: string): string[] =>
+  getDatabase()
+    .selectDistinct({ id: chapters.documentId })
+    .from(chapters)
+    .where(
+      and(
+        eq(chapters.bookId, bookId),
+        gt(chapters.number, SECTION_UNPOSITIONED),
+        ne(chapters.detectionSource, 'promoted'),
+      ),
+    )
+    .all()
+    .flatMap(({ id }) => id ?? []);
+
+export function listTextsBeside(documentId: string): string[] {
+  const [chapter] = listChaptersForDocument(documentId);
+  return chapter ? listTextsInBook(chapter.bookId).filter((id) => id !== documentId) : [];
+}

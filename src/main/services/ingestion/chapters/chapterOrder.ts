@@ -21,23 +21,19 @@ export function orderWithText(
     if (last && typed.has(id) && !inText.includes(id)) last.push(id);
     else groups.push([id]);
   }
-  const placeOf = (id?: string): number => groups.findIndex(([first]) => first === id);
+  const moved = new Set(isReordered ? movedBetween(order, inText) : []);
+  const settled = groups.filter(([first = '']) => !moved.has(first));
+  const placeOf = (id?: string): number => settled.findIndex(([first]) => first === id);
 
-  const known = inText.filter((id) => placeOf(id) >= 0);
-  if (isReordered) {
-    const told = known.map((id) => groups[placeOf(id)] ?? []);
-    const places = known.map(placeOf).sort((a, b) => a - b);
-    places.forEach((place, index) => {
-      groups[place] = told[index] ?? [];
-    });
-  }
+  const next = placeOf(inText.find((id) => placeOf(id) >= 0));
   inText.forEach((id, at) => {
     if (placeOf(id) >= 0) return;
+    const group = groups.find(([first]) => first === id) ?? [id];
     // What the text begins with has nothing before it, and goes in front of what follows.
-    const next = at === 0 ? placeOf(known[0]) : placeOf(inText[at - 1]) + 1;
-    groups.splice(next < 0 ? groups.length : next, 0, [id]);
+    const place = at === 0 ? next : placeOf(inText[at - 1]) + 1;
+    settled.splice(place < 0 ? settled.length : place, 0, group);
   });
-  return groups.flat();
+  return settled.flat();
 }
 
 /** The fewest chapters that must have changed places, where both orders have the same ones. */

@@ -40,16 +40,9 @@ export const evidenceKey = ({
     ...(isPendingCitation(locator) ? [skeletonText(quote)] : []),
   ]);
 
-/** Tells whether a book still shows a passage. Of the given texts there is a later draft, of all or of a part. */
-export function openStillTold(revised: readonly string[]) {
-  const shown = new Map<string, Set<string>>();
-  return (documentId: string | null, chunkId: string | null): boolean => {
-    if (documentId === null || !revised.includes(documentId)) return true;
-    const passages = shown.get(documentId) ?? listStillTold(documentId);
-    shown.set(documentId, passages);
-    return passages.has(chunkId ?? '');
-  };
-}
+/** Whether a book still shows a passage, though there may be a later draft of its text, or of a part of that. */
+export const isStillTold = (revised: readonly string[], documentId: string | null, chunkId: string | null): boolean =>
+  documentId === null || !revised.includes(documentId) || listStillTold(documentId).has(chunkId ?? '');
 
 type Passage = QuotedPassage & Partial<Pick<FactEvidence, 'isRepeat'>>;
 
@@ -69,9 +62,10 @@ function archivedSupport({ assertedValue, origin: own }: FactPlan, fact: BibleFa
   for (const record of listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field)) {
     const { origin, confidence, reasoning } = record;
     if (origin && !hasLost(assertedValue, record.supersededValue)) {
-      const isStillTold = openStillTold(listRevisedTexts());
+      const revised = listRevisedTexts();
       const passages = passagesOf(record).filter(
-        ({ documentId, chunkId }) => isStillTold(documentId, chunkId) && !(chunkId && readOtherwise.has(chunkId)),
+        ({ documentId, chunkId }) =>
+          isStillTold(revised, documentId, chunkId) && !(chunkId && readOtherwise.has(chunkId)),
       );
       return { origin, confidence: confidence ?? 'low', reasoning: reasoning ?? '', passages };
     }
@@ -96,12 +90,12 @@ export function withEarlierPassages(
     isPendingCitation(locator) &&
     isClaimSettled(makeClaimKey(documentId, known.subjectKind, known.subjectRef, known.field, quote));
   const quotedAnew = new Set<string | null | undefined>(plan.evidence.map(({ chunkId }) => chunkId));
-  const isStillTold = openStillTold(documentId ? listEarlierDrafts(documentId) : []);
+  const drafts = documentId ? listEarlierDrafts(documentId) : [];
   const earlier = before.passages.filter(
     (passage) =>
       passage.documentId !== null &&
       passage.charStart !== null &&
-      isStillTold(passage.documentId, passage.chunkId) &&
+      isStillTold(drafts, passage.documentId, passage.chunkId) &&
       !quotedAnew.has(passage.chunkId) &&
       !isSettled(passage),
   );

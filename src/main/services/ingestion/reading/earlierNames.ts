@@ -3,7 +3,7 @@ import { isOneOf } from '../../../../shared/common/unknownValues';
 import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
-import { listEarlierDrafts } from '../../../db/queries/facts/documents';
+import { listDraftsFollowed } from '../../../db/queries/facts/documents';
 import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
@@ -18,27 +18,43 @@ import {
   underCurrentNames,
 } from '../promotion/currentNames';
 
+/** A text and all drafts before it, each behind those that it follows. */
+function listInOrder(documentId: string): string[] {
+  const seen = new Set<string>();
+  function draftsUpTo(id: string): string[] {
+    if (seen.has(id)) return [];
+    seen.add(id);
+    return [...listDraftsFollowed(id).flatMap(draftsUpTo), id];
+  }
+  return draftsUpTo(documentId);
+}
+
 /**
  * What the oldest draft calls those who have another name since, by the names of all later ones: what the author ruled on
- * may stem from any of them.
+ * may stem from any of them. Two parts of a novel may share no names, so each draft is compared with those that it follows.
  */
 export function* namesBefore(documentId: string | null): Steps<ChangedNames> {
-  const drafts = documentId ? [documentId, ...listEarlierDrafts(documentId)].reverse() : [];
+  const drafts = documentId ? listInOrder(documentId) : [];
   const oldest = new Map<string, string>();
-  for (const [at, draft] of drafts.slice(1).entries()) {
-    const changed = yield* compareNames(draft, drafts[at] ?? '');
-    for (const [now, was] of changed) {
-      const first = oldest.get(was) ?? was;
-      if (first !== now) oldest.set(now, first);
-      else {
-        // A draft has the oldest name back. It goes by the one in between, like all others that had led to it.
-        for (const [other, name] of oldest) if (name === now) oldest.set(other, was);
-        oldest.delete(was);
-        oldest.set(now, was);
-      }
+  for (const [at, draft] of drafts.entries()) {
+    for (const earlier of listDraftsFollowed(draft)) {
+      if (drafts.indexOf(earlier) < at) noteChanges(oldest, yield* compareNames(draft, earlier));
     }
   }
   return oldest;
+}
+
+function noteChanges(oldest: Map<string, string>, changed: ChangedNames): void {
+  for (const [now, was] of changed) {
+    const first = oldest.get(was) ?? was;
+    if (first !== now) oldest.set(now, first);
+    else {
+      // A draft has the oldest name back. It goes by the one in between, like all others that had led to it.
+      for (const [other, name] of oldest) if (name === now) oldest.set(other, was);
+      oldest.delete(was);
+      oldest.set(now, was);
+    }
+  }
 }
 
 /** Of these, the names that the author has changed in the bible too. */

@@ -25,6 +25,7 @@ import {
   setChunkExtractedPriorKey,
 } from '../../../db/queries/ingestion/ingestionChunks';
 import { getRun, getRunsForDocument, recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
+import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkExtractor } from '../../lanes/extraction';
 import { planThenWrite } from '../../tasks/readInSlices';
@@ -269,7 +270,8 @@ async function replaceReading(
     // Answers that are only fetched belong to the run that had asked, unless the rest of the text has been read.
     const isPart =
       answers.length > 0 && answers.length < plan.worthy && (plan.reused > 0 || Boolean(options.extractor));
-    const run = isPart && !options.keepPriorReadings && getRun(options.runId ?? '');
+    const run =
+      (isPart || listTextsBeside(documentId).length > 0) && !options.keepPriorReadings && getRun(options.runId ?? '');
     return run ? { ...stored, merged: joinParts(documentId, run, options) } : stored;
   });
   if (wasHeld) await settleWaiting();

@@ -5,19 +5,27 @@ import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionR
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { deleteCandidates, insertCandidate, listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
 import { getRunsForDocument } from '../../../db/queries/ingestion/ingestionRuns';
+import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
 import { identitiesOf, isCorrected, underHers } from './corrections';
 import { identityKey, mergeItems } from './itemMerge';
 
-/** What waits of this text from the same AI and on the same terms: as its reading brought it, or as she has changed it. */
+/**
+ * What waits of this text from the same AI and on the same terms: as its reading brought it, or as she has changed it. Whom a
+ * part of a novel tells of may wait since another was read, or the whole.
+ */
 function listWaiting(documentId: string, { id, provider, disposition }: IngestionRun, models: readonly string[]) {
   // What has come over from an earlier draft still belongs to the run that found it there.
-  const runs = [documentId, ...listEarlierDrafts(documentId)].flatMap(getRunsForDocument);
+  const beside = listTextsBeside(documentId);
+  const runs = [documentId, ...beside, ...listEarlierDrafts(documentId)].flatMap(getRunsForDocument);
   const alike = runs.filter(
     (run) =>
       run.provider === provider && run.disposition === disposition && modelsWithin(run.modelsUsed, readerOf(models)),
   );
   const ends = new Map(alike.map((run) => [run.id, run.finishedAt ?? '']));
-  const waiting = listCandidatesByDocument(documentId).filter(
+  const here = listCandidatesByDocument(documentId);
+  const found = new Set(here.filter(({ status }) => status === 'pending').map(identityKey));
+  const known = beside.flatMap(listCandidatesByDocument).filter((one) => found.has(identityKey(one)));
+  const waiting = [...known, ...here].filter(
     ({ status, sourceChunkId, promotedAt, runId }) =>
       status === 'pending' && sourceChunkId !== null && !promotedAt && (runId === id || ends.has(runId ?? '')),
   );
@@ -71,7 +79,7 @@ export function joinWaiting(
   deleteCandidates([...untouched, ...touched].map(({ id }) => id));
   for (const { id, chunkId: sourceChunkId, fields: fieldProvenance, ...found } of joined.values()) {
     // Under the same id, or what she is typing about it at this moment would be lost.
-    insertCandidate({ ...found, sourceChunkId, fieldProvenance }, id);
+    insertCandidate({ ...found, documentId, sourceChunkId, fieldProvenance }, id);
   }
   const shown = new Set([...joined.values()].flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));
   const before = new Set(waiting.flatMap(({ chunkId, fields }) => chunksOf(chunkId, fields)));

@@ -26,6 +26,9 @@ function createPlacer(documentId: string) {
 
 export type QuotationMoves = Parameters<typeof moveQuotations>[0];
 
+const isIn = ({ documentId, charStart }: Quotation, chapter: ChapterRecord): boolean =>
+  chapter.documentId === documentId && (chapter.charStart ?? 0) <= charStart && charStart < (chapter.charEnd ?? 0);
+
 /**
  * Finds what is quoted from revised chapters in the new draft, or the facts would have no place in the book any more. What
  * the chapter doesn't say now, or says twice, stays with the old text. It may call somebody by another name.
@@ -39,12 +42,7 @@ function* findInChapters(document: StoredDocument, chapters: readonly RevisedCha
   const moves = [];
   for (const from of listQuotations([...texts])) {
     yield;
-    const chapter = chapters.find(
-      ({ before }) =>
-        before.documentId === from.documentId &&
-        (before.charStart ?? 0) <= from.charStart &&
-        from.charStart < (before.charEnd ?? 0),
-    );
+    const chapter = chapters.find(({ before }) => isIn(from, before));
     if (!chapter) continue;
     const locate = (quote: string) => locateQuote(documentId, content, quote, chapter.now, rules);
     let found = locate(from.quote);
@@ -57,18 +55,22 @@ function* findInChapters(document: StoredDocument, chapters: readonly RevisedCha
   return moves;
 }
 
-/** What follows its chapter into a new draft, and what one had lost that comes back in a later one. */
+/**
+ * What follows its chapter into a new draft or goes into another one there, and what one had lost that comes back in a later
+ * one. What is quoted from a chapter that the book keeps from an earlier text stays.
+ */
 export function* findQuotations(
   document: StoredDocument,
   chapters: readonly RevisedChapter[],
   earlierDrafts: readonly string[],
+  kept: readonly ChapterRecord[],
 ): Steps<QuotationMoves> {
   const moves = yield* findInChapters(document, chapters);
   const moved = new Set(moves.map(({ from }) => from.id));
   const place = createPlacer(document.id);
   const broughtBack = [];
   for (const from of listQuotations(earlierDrafts)) {
-    if (moved.has(from.id)) continue;
+    if (moved.has(from.id) || kept.some((chapter) => isIn(from, chapter))) continue;
     const found = locateQuote(document.id, document.content, from.quote, null, { refuseAmbiguous: true });
     if (found) broughtBack.push(place(from, found));
     yield;

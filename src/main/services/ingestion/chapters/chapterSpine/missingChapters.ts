@@ -1,0 +1,84 @@
+import type { ChapterRecord } from '../../../../../shared/types/sections/book';
+import { countShared } from '../sharedSentences';
+import type { FoundChapter, StoredChapter } from './readChapters';
+
+/** What becomes of the chapters that a book shows and a new draft of it has no longer. */
+
+export interface MissingChapters {
+  /** They leave the book. */
+  cut: ChapterRecord[];
+  /** Of those, what has gone into another chapter of the text. */
+  joined: { row: ChapterRecord; into: FoundChapter }[];
+  /** The text is a part of the book, and leaves these as they are. */
+  kept: ChapterRecord[];
+}
+
+export const NONE_MISSING: MissingChapters = { cut: [], joined: [], kept: [] };
+
+/** Chapters of the book, one behind the other, that the text lacks. */
+interface Gap {
+  chapters: StoredChapter[];
+  /** How many new ones the text has in their place. */
+  instead: number;
+  isAtEnd: boolean;
+}
+
+function findGaps(
+  shown: readonly StoredChapter[],
+  found: readonly FoundChapter[],
+  toldIn: ReadonlyMap<StoredChapter, FoundChapter>,
+): Gap[] {
+  const known = new Set(toldIn.values());
+  const inBook = new Set(shown.flatMap(({ sentences }) => [...sentences]));
+  // One that was split off another says nothing new.
+  const isNew = (chapter: FoundChapter): boolean =>
+    !known.has(chapter) && countShared(chapter.sentences, inBook) * 2 <= chapter.sentences.size;
+  const gaps: Gap[] = [];
+  let chapters: StoredChapter[] = [];
+  let last = -1;
+  function close(next: number, isLast = false): void {
+    const instead = found.slice(last + 1, next).filter(isNew).length;
+    if (chapters.length > 0) gaps.push({ chapters, instead, isAtEnd: isLast || last < 0 });
+    chapters = [];
+    last = next;
+  }
+  for (const chapter of shown) {
+    const told = toldIn.get(chapter);
+    if (told) close(found.indexOf(told));
+    else chapters.push(chapter);
+  }
+  close(found.length, true);
+  return gaps;
+}
+
+const sum = (numbers: readonly number[]): number => numbers.reduce((total, each) => total + each, 0);
+
+/** Nobody cuts more than a third of a novel at its ends, or half of it anywhere: that is a file of its own. */
+function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[]): boolean {
+  const leftOff = gaps.map(({ chapters, instead, isAtEnd }) => (isAtEnd ? Math.max(0, chapters.length - instead) : 0));
+  return sum(leftOff) * 3 > length || sum(gaps.map(({ chapters }) => chapters.length)) * 2 > length;
+}
+
+/** `shown` has the chapters in the order of the book. */
+export function judgeMissing(
+  shown: readonly StoredChapter[],
+  found: readonly FoundChapter[],
+  pairs: ReadonlyMap<FoundChapter, StoredChapter>,
+): MissingChapters {
+  const toldIn = new Map(Array.from(pairs, ([chapter, stored]) => [stored, chapter]));
+  const joined = shown.flatMap((stored) => {
+    const { row, sentences } = stored;
+    const into = !toldIn.has(stored) && found.find((one) => countShared(sentences, one.sentences) * 2 > sentences.size);
+    return into ? { stored, row, into } : [];
+  });
+  for (const { stored, into } of joined) toldIn.set(stored, into);
+
+  const gaps = findGaps(shown, found, toldIn);
+  // Between two chapters that it shares with the book, a part may have written anew what stands there.
+  const isKept = ({ chapters, instead, isAtEnd }: Gap): boolean => isAtEnd || instead < chapters.length;
+  const kept = isPart(gaps, shown) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
+  const rows = new Set(kept.map(({ row }) => row));
+  const told = new Set(pairs.values());
+  const missing = shown.filter((chapter) => !told.has(chapter)).map(({ row }) => row);
+  return { cut: missing.filter((row) => !rows.has(row)), joined, kept: [...rows] };
+}
