@@ -2,6 +2,7 @@ import { messageOf } from '../shared/common/unknownValues';
 import { closeDatabase } from './db/database';
 import { getActiveSeries, getSeries } from './db/queries/series/series';
 import { closeRegistry, initRegistry, isDamagedFile, registryPathIn } from './db/registry';
+import { assertReadable } from './files/assertReadable';
 import { setDatabaseAside } from './files/databaseFiles';
 import { failureMessage } from './services/app/failureMessage';
 import { createLogger } from './services/app/logger';
@@ -19,6 +20,7 @@ function initOrReplaceRegistry(path: string): string | null {
     return null;
   } catch (failure) {
     if (!isDamagedFile(failure)) throw failure;
+    assertReadable(path);
     logger.error('The registry is damaged', failure);
     const kept = setDatabaseAside(path);
     initRegistry(path);

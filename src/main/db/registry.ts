@@ -50,7 +50,11 @@ export function initRegistry(dbPath: string): Database.Database {
     throw failure;
   }
   closeRegistry();
-  open = { sqlite, db: drizzle(sqlite, { schema: registryTables }), place: placeOf(dbPath) };
+  open = {
+    sqlite,
+    db: drizzle(sqlite, { schema: registryTables }),
+    place: placeOf(sqlite, 'The list of your stories'),
+  };
   return sqlite;
 }
 
@@ -61,7 +65,7 @@ export function closeRegistry(): void {
 
 function opened() {
   if (!open) throw new Error('Registry not initialized. Call initRegistry() first.');
-  assertInPlace(open.place, 'The list of your stories');
+  assertInPlace(open.place);
   return open;
 }
 

@@ -4,6 +4,8 @@ import { Worker } from 'node:worker_threads';
 import type Database from 'better-sqlite3';
 import { unprotectSidecars } from '../files/databaseFiles';
 import { WRITING_PRAGMAS } from './connect';
+import { hasOneLog } from './filePlace';
+import { type FileThread, fileThreads } from './lostLog';
 
 /** A connection that lives on a worker thread: a statement that takes seconds doesn't hold the main loop. */
 export interface WorkerConnection {
@@ -57,11 +59,17 @@ function serveStatements(load: NodeJS.Require): void {
   });
 }
 
+const BROKEN_OFF = 'The work on the file of this story broke off. Try again.';
+
 async function onWorker<T>(setup: Omit<Setup, 'driverPath'>, job: (db: WorkerConnection) => Promise<T>): Promise<T> {
   const driverPath = createRequire(import.meta.url).resolve('better-sqlite3');
+  hasOneLog(setup.dbPath); // a lost one is replaced as long as nobody else is there
   const worker = new Worker(`(${serveStatements})(require)`, { eval: true, workerData: { ...setup, driverPath } });
   const ended = once(worker, 'exit').catch(() => undefined);
-  const lost = ended.then((): [Reply] => [{ message: 'The work on the file of this story broke off. Try again.' }]);
+  const thread: FileThread = { dbPath: setup.dbPath, isWriting: false, ended };
+  fileThreads.add(thread);
+  void ended.then(() => fileThreads.delete(thread));
+  const lost = ended.then((): [Reply] => [{ message: BROKEN_OFF }]);
 
   async function nextRows<Row>(): Promise<Row[]> {
     const [reply] = (await Promise.race([once(worker, 'message'), lost])) as [Reply];
@@ -71,6 +79,8 @@ async function onWorker<T>(setup: Omit<Setup, 'driverPath'>, job: (db: WorkerCon
 
   try {
     await nextRows();
+    if (!hasOneLog(setup.dbPath)) throw new Error(BROKEN_OFF);
+    thread.isWriting = !setup.options.readonly;
     return await job({
       query(sql, ...values) {
         worker.postMessage({ sql, values });
@@ -87,7 +97,7 @@ const OPTIONS = { fileMustExist: true, timeout: 15_000 };
 
 /** Reads a series file as it is. The connection is closed when the answer comes. */
 export const withReadOnly = <T>(dbPath: string, job: (db: WorkerConnection) => Promise<T>): Promise<T> =>
-  onWorker({ dbPath, options: { ...OPTIONS, readonly: true }, pragmas: [] }, job);
+  onWorker({ dbPath, options: { ...OPTIONS, readonly: true }, pragmas: ['user_version'] }, job);
 
 /** The same for writing. What keeps the write lock for long belongs inside `runExclusively`. */
 export function withWritable<T>(dbPath: string, job: (db: WorkerConnection) => Promise<T>): Promise<T> {

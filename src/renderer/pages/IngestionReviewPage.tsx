@@ -138,9 +138,9 @@ function Candidates({ review, pastRuns }: { review: CandidateReview; pastRuns: I
           {listing.counts.all === 0 ? (
             <EmptyPage text="Nothing waits for review. Read a manuscript or your notes in, and what was found is listed here with the words it came from.">
               <Note>
-                “Ingest a file…” uses the AI chosen in Settings, and shows the cost first. “With your own AI” needs no
-                setup: you paste the text into an AI app that you already use, and its answers back. Nothing reaches
-                your story bible until you approve and promote it.
+                “Ingest a file…” uses the AI chosen in Settings, and first shows what would be sent. “With your own AI”
+                needs no setup: you paste the text into an AI app that you already use, and its answers back. Nothing
+                reaches your story bible until you approve and promote it.
               </Note>
             </EmptyPage>
           ) : (

@@ -20,6 +20,7 @@ import {
   switchDatabase,
   takeCitationBackfillPending,
 } from '../../../src/main/db/database';
+import { withReadOnly } from '../../../src/main/db/workerConnection';
 
 let folder: string;
 let salt: string;
@@ -68,6 +69,73 @@ test('a run stays with its series, whatever the author opens or closes meanwhile
   expect(written()).toEqual([`${salt} before`, `${salt} after`]);
 });
 
+const lookAgain = () => new Promise((done) => setTimeout(done, 150));
+
+/** What a crash at this moment would leave, as the next start finds it. */
+function wouldBeThere(): string[] {
+  const copy = join(mkdtempSync(join(folder, 'crash-')), 'taleweft.db');
+  for (const ending of ['', '-wal']) if (existsSync(salt + ending)) copyFileSync(salt + ending, copy + ending);
+  return readSeriesFile(copy, written);
+}
+
+test
+  .runIf(process.platform !== 'win32')
+  .each<[beside: string, work: (end: Promise<void>, begun: () => void) => Promise<unknown>]>([
+    ['with nobody else there', async (_, begun) => begun()],
+    [
+      'beside a task',
+      (end, begun) =>
+        runInSeriesContext(salt, async () => {
+          write('as the task began');
+          begun();
+          await end;
+          write('as the task ended');
+        }),
+    ],
+    [
+      'beside a thread that reads',
+      (end, begun) =>
+        withReadOnly(salt, async () => {
+          begun();
+          await end;
+        }),
+    ],
+  ])('what is saved outlives a crash after a sync program has deleted the log, %s', async (_, work) => {
+  let end = (): void => undefined;
+  const ended = new Promise<void>((done) => (end = done));
+  let working: Promise<unknown> = ended;
+  await new Promise<void>((begun) => {
+    working = work(ended, begun);
+  });
+  write('before');
+  for (const ending of ['-wal', '-shm']) rmSync(salt + ending);
+  await lookAgain();
+  expect(written()).toContain('before');
+  await runInSeriesContext(salt, () => write('by another task'));
+  write('after');
+  end();
+  await working;
+  await lookAgain();
+  expect(written()).toEqual(expect.arrayContaining(['before', 'by another task', 'after']));
+  await lookAgain();
+  expect(wouldBeThere()).toEqual(written());
+  expect(getRawDatabase().pragma('quick_check', { simple: true })).toBe('ok');
+});
+
+test('a story whose file was replaced while it was open is kept beside the new one, which is told', () => {
+  write('saved last');
+  renameSync(salt, `${salt}.away`);
+  copyFileSync(amber, salt);
+  closeDatabase();
+
+  const kept: string[][] = [];
+  for (let opening = 0; opening < 2; opening += 1) {
+    switchDatabase(salt, { onKept: (path, holds) => kept.push([holds, ...readSeriesFile(path, written)]) });
+  }
+  expect(written()).toEqual([]);
+  expect(kept).toEqual([['replaced story', 'saved last']]);
+});
+
 test('a backup that takes the place of a file after a crash is not mixed with what was saved last', () => {
   const [backup, log] = [join(folder, 'backup.db'), join(folder, 'log')];
   const writeMany = (from: number) =>
@@ -85,8 +153,11 @@ test('a backup that takes the place of a file after a crash is not mixed with wh
   closeDatabase();
   renameSync(log, `${salt}-wal`);
   copyFileSync(backup, salt);
-  initDatabase(salt);
+  const kept: string[] = [];
+  initDatabase(salt, { onKept: (path, holds) => kept.push(holds, path) });
   expect(written()).toEqual(['in the backup']);
+  expect(kept).toEqual(['log', expect.stringContaining(`${salt}-wal-`)]);
+  expect(existsSync(String(kept[1]))).toBe(true);
   expect(getRawDatabase().pragma('quick_check', { simple: true })).toBe('ok');
 });
 
@@ -139,7 +210,6 @@ test.each<{ mishap: string; replace: boolean }>([
   { mishap: 'moved away', replace: false },
   { mishap: 'replaced', replace: true },
 ])('nothing counts as saved while the file of the series is $mishap', async ({ replace }) => {
-  const lookAgain = () => new Promise((done) => setTimeout(done, 150));
   const saves = [async () => write('by hand'), () => runInSeriesContext(salt, () => write('by a task'))];
   renameSync(salt, `${salt}.away`);
   if (replace) copyFileSync(amber, salt);

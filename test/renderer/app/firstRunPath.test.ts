@@ -18,7 +18,7 @@ test.each<{ author: string; status: Partial<FirstRunStatus>; done: boolean[]; la
     author: 'who has just begun',
     status: {},
     done: [false, false, false],
-    last: 'a location and an event. Or read notes you already have in: you are shown the cost first.',
+    last: 'a location and an event. Or read notes you already have in: you are first shown what would be sent.',
   },
   {
     author: 'who writes everything by hand',

@@ -8,6 +8,9 @@ const OUT_OF_REACH = 'That file or folder is protected, or another program has i
 const DISK_FAILED = 'The disk could not be read or written. Check that it is connected and has room, then try again.';
 const BUSY = 'Another program is busy with this story. Try again in a moment.';
 const DAMAGED = 'The file of this story is damaged. Import your last backup, which becomes a story beside it.';
+/** SQLite also says so when the disk answers a read with an error. */
+const DAMAGED_OR_UNREADABLE =
+  'The file of this story could not be read. Check that its disk is connected, then start Taleweft again. If it still can’t be read, the file is damaged: import your last backup, which becomes a story beside it.';
 /** Every save of a record also writes to the index. */
 const SEARCH_DAMAGED =
   'The search index of this story is damaged, so this could not be done. Your text is whole. Settings → Storage → Tidy search index mends it; then try again.';
@@ -31,7 +34,7 @@ const SENTENCES: Record<string, string> = {
   MODULE_NOT_FOUND: RESTART_NEEDED,
   SQLITE_FULL: DISK_FULL,
   SQLITE_IOERR: DISK_FAILED,
-  SQLITE_CORRUPT: DAMAGED,
+  SQLITE_CORRUPT: DAMAGED_OR_UNREADABLE,
   SQLITE_CORRUPT_VTAB: SEARCH_DAMAGED,
   SQLITE_NOTADB: DAMAGED,
   SQLITE_BUSY: BUSY,

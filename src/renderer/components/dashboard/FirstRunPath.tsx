@@ -33,7 +33,7 @@ function aboutAi(hasKey: boolean, ollamaChosen: boolean): string {
 function aboutElements({ ready, kindsPresent, missing }: StoryReadinessReport, documents: number): string {
   if (ready) return `${kindsPresent} kinds of story element so far — enough to plan a chapter.`;
   if (documents > 0) return `${counted(documents, 'document')} read in.`;
-  return `${missing} Or read notes you already have in: you are shown the cost first.`;
+  return `${missing} Or read notes you already have in: you are first shown what would be sent.`;
 }
 
 function aboutBible(facts: number, kindsPresent: number): string {

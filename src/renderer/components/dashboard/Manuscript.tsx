@@ -47,6 +47,8 @@ export function Manuscript() {
   const { books, booksFailure, activeBookId, chapters, loadBooks } = useProductionStore();
   const navigate = useNavigate();
   const [dialog, setDialog] = useState<'chapter' | 'book' | 'title' | null>(null);
+  // In a small window the end of the list lies below the edge, and so does what was just made.
+  const [created, setCreated] = useState<string | null>(null);
   const [doomed, setDoomed] = useState<RosterEntry | null>(null);
   const close = (): void => setDialog(null);
 
@@ -79,6 +81,8 @@ export function Manuscript() {
             label={SECTION_NOUN_PLURAL}
             rows={roster}
             rowKey={({ chapterId }) => chapterId}
+            chosen={created}
+            followsChosen
             renderRow={(entry) => <RosterRow entry={entry} status={statuses.get(entry.chapterId)} />}
             onOpen={({ chapterId }) => navigate(`/chapter/${chapterId}`)}
             actions={(entry) => (
@@ -97,7 +101,7 @@ export function Manuscript() {
         <DialogBoundary onClose={close}>
           {dialog === 'book' && <CreateBookDialog onClose={close} />}
           {dialog === 'title' && book && <RenameBookDialog book={book} onClose={close} />}
-          {dialog === 'chapter' && <CreateChapterDialog onClose={close} bookId={activeBookId} />}
+          {dialog === 'chapter' && <CreateChapterDialog bookId={activeBookId} onCreated={setCreated} onClose={close} />}
         </DialogBoundary>
       )}
       {doomed && <DeleteChapterDialog entry={doomed} onClose={() => setDoomed(null)} />}

@@ -16,6 +16,7 @@ import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 import { useWritingStore } from '../../stores/writingStore';
 import { IconButton } from '../shared/buttons/Button';
 import { CountPill } from '../shared/status/CountPill';
+import { ErrorBoundary } from '../shared/status/ErrorBoundary';
 import { StateDot } from '../shared/status/StateDot';
 import type { Tone } from '../shared/tones';
 import { PanelResizer } from './PanelResizer';
@@ -129,6 +130,7 @@ export function Sidebar() {
 
 function Group({ group: { id, label, defaultOpen }, counts }: { group: NavGroup; counts: NavCounts }) {
   const [open, setOpen] = useState(defaultOpen);
+  const seriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
   const waiting = open ? null : rollUpBadge(id, counts);
   return (
     <section className="pt-4">
@@ -149,7 +151,12 @@ function Group({ group: { id, label, defaultOpen }, counts }: { group: NavGroup;
         {entriesInGroup(id).map((entry) => (
           <NavButton key={entry.route} entry={entry} depth={1} counts={counts} />
         ))}
-        {id === 'reading-order' && <ReadingOrder />}
+        {id === 'reading-order' && (
+          // Whatever a series holds, the way to every page stays.
+          <ErrorBoundary name="The reading order" resetKey={seriesId}>
+            <ReadingOrder />
+          </ErrorBoundary>
+        )}
       </div>
     </section>
   );

@@ -5,7 +5,15 @@ import { FormDialog } from '../shared/dialogs/FormDialog';
 import { Field } from '../shared/fields/Field';
 
 /** Makes a chapter at the end of a book; without a book, of the series' first one, which then becomes the active one. */
-export function CreateChapterDialog({ onClose, bookId }: { onClose(): void; bookId: string | null }) {
+export function CreateChapterDialog({
+  bookId,
+  onCreated,
+  onClose,
+}: {
+  bookId: string | null;
+  onCreated(chapterId: string): void;
+  onClose(): void;
+}) {
   const { books, loadBooks, loadChapters, setActiveBookId, bumpSections } = useProductionStore();
   const [title, setTitle] = useState('');
   const [synopsis, setSynopsis] = useState('');
@@ -27,6 +35,7 @@ export function CreateChapterDialog({ onClose, bookId }: { onClose(): void; book
       bumpSections();
       // The chapter exists: what can't be read now must not invite her to make it twice.
       await loadChapters(chapter.bookId).catch(() => undefined);
+      onCreated(chapter.id);
     },
     (sentence) => sentence || 'Failed to create chapter',
   );
