@@ -15,6 +15,8 @@ export interface DetectedChapter {
   /** Code points, from its heading's line up to the next chapter's. */
   charStart: number;
   charEnd: number;
+  /** Where the words begin that a chapter written here has in the book, beneath the title that an export gave it. */
+  proseStart?: number;
 }
 
 /** The chapters found in one text. */

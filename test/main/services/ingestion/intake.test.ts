@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { getDocument, listDocuments } from '../../../../src/main/db/queries/facts/documents';
@@ -42,6 +42,11 @@ test.each([
   { name: 'mail.eml', bytes: 'Subject: Salt\rMIME-Version: 1.0\r\rThe tide came in.', refusal: 'is a saved mail' },
   { name: 'book.fb2', bytes: '\ufeff<?xml version="1.0"?>\n<FictionBook><p>One.</p>', refusal: 'is an XML file' },
   { name: 'printed.ps', bytes: '%!PS-Adobe-3.0\n(Mara) show', refusal: 'is a PostScript file' },
+  {
+    name: 'salt.md',
+    bytes: '# Salt — a Taleweft series, readable\r\n\r\n---\r\nformat: taleweft-readable-1\r\nseries: Salt\r\n---\r\n',
+    refusal: 'Take it with you → Import a series…',
+  },
   { name: 'ascii.txt', bytes: '%PDF-1.4\nBT (Mara) Tj ET', refusal: 'is a PDF' },
 ])('$name is refused and nothing is stored', ({ name, bytes, refusal }) =>
   withFile(name, bytes, (path) => {
@@ -60,6 +65,12 @@ test.each([
 ])('$name is read', ({ name, bytes }) =>
   withFile(name, bytes, (path) => expect(ingestSourceFile(path)).toMatchObject({ isNew: true })),
 );
+
+test('a readable file that was read as a manuscript before can be read to its end', () =>
+  withFile('salt.md', '# Salt\n\n---\nformat: taleweft-readable-1\n---\n', (path) => {
+    ingestSourceText('salt.md', readFileSync(path, 'utf8'), 'markdown');
+    expect(ingestSourceFile(path)).toMatchObject({ isNew: false });
+  }));
 
 test('one text is one document, whatever its line ends and however it arrives', () =>
   withFile('book.md', '<html>🚀\r\nMara\r', (path) => {

@@ -13,7 +13,7 @@ import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, R
 /** Finds the chapters of a text by their headings alone. What it can't establish it reports, and never guesses. */
 
 /** In code points. Headings that stand closer together are a table of contents. */
-const MIN_CHAPTER_SPAN = 2000;
+export const MIN_CHAPTER_SPAN = 2000;
 const MIN_CHAPTERS = 2;
 /** Two chapters, the first of which may have another number than 1, and a gap behind it. */
 const LEAST_WORTH = 1.5;

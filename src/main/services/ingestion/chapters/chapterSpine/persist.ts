@@ -57,8 +57,13 @@ function moveToText(documentId: string, found: FoundChapter, { row, titleIsHers 
 const missingIn = <Each>(all: readonly Each[], others: readonly (Each | null)[]): Each[] =>
   all.filter((each) => !others.includes(each));
 
-/** Its words below the heading, whose number may be another by now. */
-const proseOf = (text = ''): string => skeletonText(text.trim().split('\n').slice(1).join('\n'));
+/** Whether a text says of a chapter what the author has written. The number in its heading may be another by now. */
+function isAsWritten(body: string, { charStart, proseStart, charEnd }: FoundChapter, { content }: StoredDocument) {
+  const told = sliceByCodepoint(content, proseStart ?? charStart, charEnd);
+  const withoutHeading = (text: string): string => text.trim().split('\n').slice(1).join('\n');
+  const [one, other] = [body, told].map((text) => skeletonText(proseStart === undefined ? withoutHeading(text) : text));
+  return one === other;
+}
 
 type Chapters = Omit<Handover, 'bookId'>;
 
@@ -82,8 +87,7 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
       moveToText(documentId, chapter, stored);
       const place = placeOf(stored.row.id);
       const hers = written.find(({ id }) => id === place);
-      const text = sliceByCodepoint(document.content, charStart, charEnd);
-      if (hers && proseOf(getSection(place)?.body) !== proseOf(text)) leftOut.push(title);
+      if (hers && !isAsWritten(getSection(place)?.body ?? '', chapter, document)) leftOut.push(title);
       return place;
     }
     const twin = findAlike(chapter, written);
@@ -131,9 +135,9 @@ function forgetMoved(drafts: readonly string[], chapters: readonly StoredChapter
   }
 }
 
-function writeSpine(plan: SpinePlan, { bookTitle, chapters }: SpineToPersist, drafts: readonly string[]) {
+function writeSpine(plan: SpinePlan, { bookTitle, chapters }: SpineToPersist) {
   if (!plan) return null;
-  const { document, home, text, revised, starts, replaced, partsOf, quotations, isDraft } = plan;
+  const { document, drafts, home, text, revised, starts, replaced, partsOf, quotations, isDraft } = plan;
   const book = home ? matched(home) : chooseBook(document.id, bookTitle);
   const { created: chaptersCreated, ...news } = writeChapters(document, book.bookId, text);
   for (const { before, now } of revised) {
@@ -179,11 +183,11 @@ export const followChapters = (
 ): Promise<PersistedSpine | null> =>
   planThenWrite(
     () => planSpine(documentId, spine, drafts),
-    (plan) => writeSpine(plan, spine, drafts),
+    (plan) => writeSpine(plan, spine),
   );
 
 /** The same at once. */
 export function persistChapterSpine(documentId: string, spine: SpineToPersist): PersistedSpine | null {
   const drafts = finishAtOnce(findOtherDrafts(documentId));
-  return inTransaction(() => writeSpine(finishAtOnce(planSpine(documentId, spine, drafts)), spine, drafts));
+  return inTransaction(() => writeSpine(finishAtOnce(planSpine(documentId, spine, drafts)), spine));
 }
