@@ -80,9 +80,9 @@ export function registerIngestionChannels(): void {
     const context = await runContext('consolidating');
     return (await corpusTasks()).consolidateDuplicates(context);
   });
-  handle('ingestion:infer', async () => {
+  handle('ingestion:infer', async (again) => {
     const context = await runContext('inferring');
-    return (await corpusTasks()).inferCharacterDepth(context);
+    return (await corpusTasks()).inferCharacterDepth(context, again);
   });
   handle('ingestion:detectChapters', async () => {
     requireOpenSeries('detecting chapters');

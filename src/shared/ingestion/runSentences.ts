@@ -69,7 +69,7 @@ export function consolidationSentence(summary: ConsolidationSummary): string {
 
 export const inferenceSentence = (result: InferenceResult): string =>
   `Inference: ${result.subjectsInferred} of ${result.subjectsConsidered} character(s) gained facts · ${result.factsWritten} inferred fact(s) written. ` +
-  `Skipped ${result.subjectsSkippedThinEvidence} for thin evidence, ${result.subjectsSkippedNothingToInfer} already fully known. ` +
+  `Skipped ${result.subjectsSkippedThinEvidence} for thin evidence, ${result.subjectsSkippedNothingToInfer} already fully known, ${result.subjectsSkippedUnchanged} of whom the book says nothing new. ` +
   `Proposed ${result.fieldsProposed} · declined ${result.fieldsDeclined} · rejected ${result.fieldsRejectedNotEmpty} · citations dropped ${result.citationsDropped} · errors ${result.errors.length}.`;
 
 function spineClause(result: DocumentSpineResult): string {

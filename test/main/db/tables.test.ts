@@ -26,9 +26,9 @@ test('a new series holds every table that series files travel with', () => {
     .prepare(`SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'search\\_index\\_%' ESCAPE '\\'`)
     .pluck()
     .all();
-  expect(Object.keys(schema), WHOSE_NAME).toHaveLength(100);
+  expect(Object.keys(schema), WHOSE_NAME).toHaveLength(101);
   expect(stored.sort()).toEqual([...seriesTables.map(getTableName), 'search_index'].sort());
-  expect(stored, WHOSE_NAME).toHaveLength(106);
+  expect(stored, WHOSE_NAME).toHaveLength(107);
 });
 
 test('a record written through the typed handle gets an id and its defaults', () => {

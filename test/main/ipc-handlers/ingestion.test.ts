@@ -10,6 +10,7 @@ import {
 } from '../../../src/main/db/queries/history/recordSaves';
 import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
 import { searchAll } from '../../../src/main/db/queries/knowledge/search';
+import { upsertCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
 import { seedBible } from '../../../src/main/runs/ingestion/inference/inferenceFixture';
 import { slicesBack } from '../../../src/main/runs/ingestion/kit';
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
@@ -239,6 +240,24 @@ test('consolidation and inference are asked about only when they have something 
   });
   expect(await ask(NOW, 'ingestion:consolidate')).toMatchObject({ clusters: 1, consolidated: 0 });
   expect(await ask(NOW, 'ingestion:infer')).toMatchObject({ factsWritten: 0 });
+});
+
+test('a yes pays for what the question has counted, whatever comes up while it stands open', async () => {
+  setIngestProvider('anthropic');
+  standIn.reset({ answer: () => ({ json: { groups: [{ canonical_title: 'Mara', member_indexes: [0] }] } }) });
+  const namesakes = (...titles: string[]) =>
+    titles.map((title) =>
+      insertCandidate({ candidateType: 'character', title, qualityGrade: 'high', relevanceGrade: 'high' }),
+    );
+  namesakes('Mara Vance', 'Mara');
+  window.ask.mockImplementationOnce(async () => namesakes('Tom Reed', 'Tom') && 1);
+  await ask(NOW, 'ingestion:consolidate');
+  expect(standIn.questions).toHaveLength(1);
+
+  upsertCharacterProfile({ name: 'Mara' });
+  window.ask.mockImplementationOnce(() => seedBible(main.graphClient).then(() => 1));
+  expect(await ask(NOW, 'ingestion:infer')).toMatchObject({ subjectsConsidered: 1, errors: [] });
+  expect(standIn.questions).toHaveLength(1);
 });
 
 test("another's version is a proposal until the author accepts it", async () => {

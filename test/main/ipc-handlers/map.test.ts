@@ -55,6 +55,20 @@ test.each(
   30_000,
 );
 
+test('a place that comes up while the question stands open is not sent, and costs no relation', async () => {
+  setIngestProvider('anthropic');
+  plantWorld();
+  await ask(NOW, 'map:derive');
+  standIn.reset({ answer: () => ({ json: { relations: [] } }) });
+  window.ask.mockImplementationOnce(async () => {
+    addLocation('Barnet', { description: 'A village.' });
+    return 1;
+  });
+  const warning = expect.stringContaining('1 new place(s) came up meanwhile');
+  expect(await ask(NOW, 'map:derive')).toMatchObject({ lost: { relations: 0 }, warning });
+  expect(standIn.questions.map(({ user }) => user.includes('Barnet'))).toEqual([false]);
+});
+
 test('nothing is sent or written without a yes, a confirmed placement or a series', async () => {
   setIngestProvider('anthropic');
   plantWorld();

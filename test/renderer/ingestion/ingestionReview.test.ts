@@ -180,6 +180,24 @@ test('detected chapters are in the rail at once, and the focus stays where the r
   expect(await focused()).toBe('More');
 });
 
+test('characters of whom the book says nothing new are asked about again only where she ticks that', async () => {
+  const asked: unknown[] = [];
+  const { page, press } = await openReview(1, {
+    'ingestion:infer': (again) => {
+      asked.push(again);
+      return { cancelled: true };
+    },
+  });
+  for (const again of [false, true]) {
+    await press('More');
+    await page.getByRole('menuitem', { name: 'Infer character depth…' }).click();
+    if (again) await page.getByRole('checkbox', { name: 'Ask about everybody again' }).check();
+    await press('Infer');
+    await page.getByText('Inference cancelled.').waitFor();
+  }
+  expect(asked).toEqual([false, true]);
+});
+
 test('while duplicates are consolidated everything else goes on, and after a detour the page says how it ended', async () => {
   const pass = { id: 'c', kind: 'consolidate', stage: 'consolidate' } as const;
   let tasks: TaskRecord[] = [];

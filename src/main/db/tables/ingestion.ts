@@ -79,6 +79,8 @@ export const ingestionChunks = table(
     unique().on(self.documentId, self.ordinal),
     index('idx_ingestion_chunks_document').on(self.documentId, self.charStart),
     index('idx_ingestion_chunks_worth').on(self.triageWorth),
+    // A new draft looks up each of its passages in all the drafts before.
+    index('idx_ingestion_chunks_words').on(self.chunkHash, self.extractionAnswerKey, self.pastedModels),
   ],
 );
 
@@ -171,6 +173,15 @@ export const sentBatches = table('sent_batches', {
   /** What the answers are for, as JSON: all that it takes to store them. */
   purpose: text().notNull(),
   sentAt: stamp(),
+});
+
+/** What a model has been asked about the characters, so that nobody pays for the same question twice. */
+export const inferenceAnswers = table('inference_answers', {
+  /** The fingerprint of what it was shown of one of them. */
+  evidenceKey: text().primaryKey(),
+  /** The fields that were on offer, whatever it has made of them. */
+  fields: list(),
+  answeredAt: stamp(),
 });
 
 /** A table found in a source, with the author's version beside the captured one. */

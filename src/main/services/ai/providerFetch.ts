@@ -25,11 +25,17 @@ export function wasNeverSent(failure: unknown): boolean {
   return NO_WAY_THERE.includes(String(valueAt(failure, 'code'))) || (cause !== undefined && wasNeverSent(cause));
 }
 
+/** Of a text, `fetch` would look at each letter first. With a batch of many passages, the window stood still for that. */
+const LONG_TEXT = 1_000_000;
+
+const inBytes = (body: RequestInit['body']): RequestInit['body'] =>
+  typeof body === 'string' && body.length > LONG_TEXT ? Buffer.from(body) : body;
+
 /**
  * Every request to a model provider leaves through here; `provider` says whose server is called. It waits for ever:
  * the caller sets the limit with `init.signal`. `fetch` is looked up at each call, since self-checks replace it.
  */
 export function providerFetch(provider: string, url: string | URL | Request, init?: RequestInit): Promise<Response> {
   const dispatcher = provider === 'anthropic' ? WITH_BODY_TIMEOUT : WITHOUT_TIMEOUTS;
-  return fetch(url, { ...init, dispatcher } as RequestInit);
+  return fetch(url, { ...init, ...(init?.body && { body: inBytes(init.body) }), dispatcher } as RequestInit);
 }

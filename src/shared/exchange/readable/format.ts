@@ -55,6 +55,7 @@ export const EXCLUDED_TABLES = [
       'storage_observations',
       'tuning_moves',
       'sent_batches',
+      'inference_answers',
     ],
   },
   { reason: 'pictures', tables: ['entity_images'] },

@@ -41,7 +41,7 @@ export interface StoredChunk extends DocumentChunk {
   triagedBookKey: string;
   /** The prompt under which its candidates were written, or the mark of a passage that got no answer. */
   extractedPriorKey: string;
-  /** A model's answer as JSON, kept from its arrival until its candidates are written. */
+  /** A model's answer as JSON. Once its candidates are written, it speaks for the same words in later drafts. */
   extractionAnswer: string | null;
   extractionAnswerKey: string;
   /** The models whose pasted answers told of it, as JSON. One that found nothing in it leaves no other trace. */

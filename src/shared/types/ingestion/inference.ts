@@ -39,6 +39,8 @@ export interface InferenceResult {
   subjectsSkippedThinEvidence: number;
   subjectsSkippedNothingToInfer: number;
   subjectsSkippedNoSubject: number;
+  /** A model has answered about them, and the book has said nothing new of them since. */
+  subjectsSkippedUnchanged: number;
   /** With at least one fact written. */
   subjectsInferred: number;
   /** Of the characters that the model was asked about, how many it gave a usable answer for. */

@@ -67,6 +67,7 @@ export const STORAGE_CLASS_INFO: Record<StorageClass, StorageClassInfo> = {
 const TABLE_CLASS: ReadonlyMap<string, StorageClass> = new Map([
   ['ingestion_chunks', 'paid-cache'],
   ['sent_batches', 'paid-cache'],
+  ['inference_answers', 'paid-cache'],
   ['ingestion_candidates', 'provenance'],
   ['ingestion_runs', 'provenance'],
   ['bible_fact_evidence', 'provenance'],

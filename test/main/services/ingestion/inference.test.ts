@@ -15,9 +15,13 @@ import {
 } from '../../../../src/main/runs/ingestion/inference/inferenceFixture';
 import { withStandIn } from '../../../../src/main/runs/kit/standIn';
 import { renameSubject } from '../../../../src/main/services/identity/rename';
-import { runInference } from '../../../../src/main/services/ingestion/inference';
+import { type InferenceOptions, runInference } from '../../../../src/main/services/ingestion/inference';
 import { acceptProposedFact } from '../../../../src/main/services/ingestion/inference/factAcceptance';
-import { type InferenceEngine, OllamaInferenceEngine } from '../../../../src/main/services/lanes/inference';
+import {
+  type InferenceEngine,
+  OllamaInferenceEngine,
+  StubInferenceEngine,
+} from '../../../../src/main/services/lanes/inference';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { graphForAllTests } from '../../graphs';
 
@@ -59,8 +63,23 @@ test('whoever had no turn yet comes first, and of those the one with the most pa
   await infer(engine);
   expect(evenings).toEqual([
     [DETECTIVE, CLERK, LANDLADY],
-    [CLERK, DETECTIVE, LANDLADY],
+    [CLERK, LANDLADY],
   ]);
+});
+
+test('nobody is asked about again until the book says something new of them, or the author wants it', async () => {
+  async function askedBy(options: Partial<InferenceOptions> = {}): Promise<string[]> {
+    const engine = new StubInferenceEngine([]);
+    await runInference(graph, { engine, book: CASE_BOOK, ...options });
+    return engine.asked;
+  }
+  expect(await askedBy()).toHaveLength(3);
+  expect(await askedBy()).toEqual([]);
+  updateCharacterProfile(CLERK, { sampleLines: '["I counted the money twice."]' });
+  expect(await askedBy({ agreed: [LANDLADY] })).toEqual([]);
+  expect(await askedBy()).toEqual([CLERK]);
+  expect(await askedBy({ subjects: [DETECTIVE] })).toEqual([DETECTIVE]);
+  expect(await askedBy({ again: true })).toHaveLength(3);
 });
 
 test('what the author types while the model is at work stands, and no gender is made up', async () => {

@@ -39,7 +39,7 @@ export function renderPreflightLines(sheet: IngestPreflight): string[] {
     row(
       'extraction',
       `${sheet.extractRequests ?? NOT_KNOWN} request(s) of ${sheet.worthyChunks ?? NOT_KNOWN} worthy · ${sheet.extractReused} reused`,
-      sheet.extractReplayed > 0 && ` · ${sheet.extractReplayed} replayed from an unfinished run`,
+      sheet.extractReplayed > 0 && ` · ${sheet.extractReplayed} replayed from an unfinished run or an earlier draft`,
       model(sheet.extractionModel),
     ),
     row(

@@ -6,6 +6,7 @@ import { batchCustomId, type InferenceEngine } from '../../lanes/inference';
 import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
 import { withPurpose } from '../lateAnswers/purpose';
 import { currentName } from '../promotion/currentNames';
+import { isAnswered, noteAnswered } from './answeredDossiers';
 import { buildDossier, type CitedDossier, clearDossierCache, listCharacterNames } from './inferenceDossier';
 import { writeInference } from './writeInference';
 
@@ -14,8 +15,12 @@ import { writeInference } from './writeInference';
 export interface InferenceOptions {
   engine: InferenceEngine;
   book: BookContext;
-  /** Absent: every character. */
+  /** Absent: every character of whom the book says something new. */
   subjects?: readonly string[];
+  /** Asks also about those of whom it doesn't. */
+  again?: boolean;
+  /** Whom the question about the cost has counted. */
+  agreed?: readonly string[];
   /** Absent or 0: no limit. */
   limit?: number;
 }
@@ -28,6 +33,7 @@ const emptyResult = (): InferenceResult => ({
   subjectsSkippedThinEvidence: 0,
   subjectsSkippedNothingToInfer: 0,
   subjectsSkippedNoSubject: 0,
+  subjectsSkippedUnchanged: 0,
   subjectsInferred: 0,
   coverage: { read: 0, sent: 0 },
   fieldsProposed: 0,
@@ -45,8 +51,12 @@ const SKIP_COUNTS = {
   'no-subject': 'subjectsSkippedNoSubject',
 } as const;
 
-function chooseSubjects({ subjects, limit = 0 }: InferenceOptions, errors: string[]): string[] {
-  const names = listCharacterNames().filter((name) => subjects?.includes(name) ?? true);
+function chooseSubjects({ subjects, agreed, limit = 0 }: InferenceOptions, errors: string[]): string[] {
+  // She may have renamed somebody while the question stood open.
+  const counted = agreed && new Set(agreed.map((name) => currentName(['character'], name)));
+  const names = listCharacterNames().filter(
+    (name) => (subjects?.includes(name) ?? true) && (counted?.has(name) ?? true),
+  );
   for (const asked of subjects ?? []) {
     if (!names.includes(asked)) errors.push(`subject not found in this bible: ${JSON.stringify(asked)}`);
   }
@@ -55,22 +65,26 @@ function chooseSubjects({ subjects, limit = 0 }: InferenceOptions, errors: strin
   return names.slice(0, limit);
 }
 
-/**
- * A local model may get through a few characters an evening, so the next one has to go on where it stopped. An answer
- * that concludes nothing leaves no trace: among equals, the character of whom the book says most has the best chance.
- */
+/** A local model may get through a few characters an evening: those whom it has still to tell of come first. */
 const byNeed = (one: CitedDossier, other: CitedDossier): number =>
   one.inferredFacts - other.inferredFacts || other.passages.length - one.passages.length;
 
-async function buildDossiers(names: readonly string[], result: InferenceResult): Promise<CitedDossier[]> {
+/** `named` are asked about on purpose, whether the book says anything new of them or not. */
+async function buildDossiers(
+  names: readonly string[],
+  { subjects: named, again = named !== undefined }: InferenceOptions,
+  result: InferenceResult,
+): Promise<CitedDossier[]> {
   const dossiers: CitedDossier[] = [];
   clearDossierCache();
   await forEachInSlices(names, (name) => {
     const outcome = buildDossier('character', name);
-    if (outcome.ok) {
+    if (!outcome.ok) result[SKIP_COUNTS[outcome.reason]] += 1;
+    else if (!again && isAnswered(outcome.dossier)) result.subjectsSkippedUnchanged += 1;
+    else {
       dossiers.push(outcome.dossier);
       result.passagesUnverifiable += outcome.dossier.passagesUnverifiable;
-    } else result[SKIP_COUNTS[outcome.reason]] += 1;
+    }
   });
   clearDossierCache();
   return dossiers.sort(byNeed);
@@ -88,23 +102,26 @@ async function writeProposal(
   result.fieldsProposed += fields.length;
   result.fieldsDeclined += dossier.inferableFields.filter(({ field }) => !answered.has(field)).length;
   const writtenBefore = result.factsWritten;
+  const failed = new Set<string>();
   for (const proposed of fields) {
     await letOthersWork();
     try {
       await writeInference(graph, dossier, proposed, result);
     } catch (failure) {
+      failed.add(proposed.field);
       result.errors.push(
         `${dossier.subjectRef}.${proposed.field}: fact REJECTED after the row was written — ${messageOf(failure)} (the value was taken back)`,
       );
     }
   }
+  noteAnswered(dossier, failed);
   if (result.factsWritten > writtenBefore) result.subjectsInferred += 1;
 }
 
 function logResult(result: InferenceResult): void {
   console.log(
     `[inference] considered=${result.subjectsConsidered} inferred=${result.subjectsInferred} ` +
-      `skipped(thin=${result.subjectsSkippedThinEvidence}, known=${result.subjectsSkippedNothingToInfer}) ` +
+      `skipped(thin=${result.subjectsSkippedThinEvidence}, known=${result.subjectsSkippedNothingToInfer}, unchanged=${result.subjectsSkippedUnchanged}) ` +
       `proposed=${result.fieldsProposed} written=${result.factsWritten} declined=${result.fieldsDeclined} ` +
       `rejected=${result.fieldsRejectedNotEmpty} citationsDropped=${result.citationsDropped} ` +
       `passagesUnverifiable=${result.passagesUnverifiable} errors=${result.errors.length}`,
@@ -117,7 +134,7 @@ export async function runInference(graph: GraphClient, options: InferenceOptions
   const result = emptyResult();
   const names = chooseSubjects(options, result.errors);
   result.subjectsConsidered = names.length;
-  const dossiers = await buildDossiers(names, result);
+  const dossiers = await buildDossiers(names, options, result);
   const keyed = dossiers.map((dossier, index) => [batchCustomId(index), dossier] as const);
   return writeAsInferred(
     graph,

@@ -12,6 +12,7 @@ import { countPendingOfRun, deletePendingCandidatesForModels } from '../../../db
 import {
   hasPastedAnswer,
   listChunksByDocument,
+  listPastedIds,
   notePastedAnswers,
 } from '../../../db/queries/ingestion/ingestionChunks';
 import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
@@ -101,8 +102,11 @@ function historyFor(contentHash: string, model: string, isUnderWay: boolean): Re
 
 export async function viewPacketPlan({ documentId, book, model, sizeTokens }: PlanRequest): Promise<PacketPlan> {
   const { document, passages, chapters, budget, packets } = await planFor(documentId, book, model, sizeTokens);
-  const answered = new Set(passages.filter((passage) => hasPastedAnswer(passage, model)).map(({ id }) => id));
+  const answered = listPastedIds(passages, model);
   const isUnderWay = answered.size > 0 && answered.size < passages.length;
+  // The book follows a draft with the first answer about it, so one packet stays open even if nothing has changed.
+  const isBegun = passages.some((passage) => hasPastedAnswer(passage, model));
+  const staysOpen = answered.size === passages.length && !isBegun ? packets[0] : undefined;
   return {
     documentId,
     documentTitle: document.title,
@@ -110,10 +114,10 @@ export async function viewPacketPlan({ documentId, book, model, sizeTokens }: Pl
     passages: passages.length,
     chapters: chapters.length,
     budget,
-    packets: packets.map(({ passageIds, ...outline }) => ({
-      ...outline,
-      isAnswered: passageIds.every((id) => answered.has(id)),
-    })),
+    packets: packets.map((packet) => {
+      const { passageIds, ...outline } = packet;
+      return { ...outline, isAnswered: packet !== staysOpen && passageIds.every((id) => answered.has(id)) };
+    }),
     history: historyFor(document.contentHash, model, isUnderWay),
   };
 }
@@ -150,11 +154,17 @@ export async function packetText(request: PacketRequest): Promise<string> {
 
 type Plan = Awaited<ReturnType<typeof planWithPacket>>;
 
-/** Whether each packet has an answer by now, if only to a part of it. */
+/**
+ * Whether each packet has an answer by now, if only to a part of it. What an earlier draft was answered spares a packet only
+ * where that is all of it.
+ */
 function isLastAnswer({ packets, passages }: Plan, model: string, extractions: readonly ChunkExtraction[]): boolean {
-  const earlier = passages.filter((passage) => hasPastedAnswer(passage, model));
-  const answered = new Set([...earlier, ...extractions].map(({ id }) => id));
-  return packets.every(({ passageIds }) => passageIds.some((id) => answered.has(id)));
+  const ofThisText = passages.filter((passage) => hasPastedAnswer(passage, model));
+  const here = new Set([...ofThisText, ...extractions].map(({ id }) => id));
+  const anywhere = listPastedIds(passages, model);
+  return packets.every(
+    ({ passageIds }) => passageIds.some((id) => here.has(id)) || passageIds.every((id) => anywhere.has(id)),
+  );
 }
 
 /** The model's earlier proposals go only together with the arrival of its new ones. */
@@ -207,8 +217,8 @@ export async function acceptPacketAnswer(answer: PastedAnswer): Promise<Accepted
   const own = passages.filter(({ id }) => packet.passageIds.includes(id));
   if (!answer.isConfirmed && isOfAnotherText(extractions, own)) return { report, isDoubtful: true };
   // To paste what was missing of a packet is no reason to ask for the rest once more.
-  const answeredBefore = own.filter((passage) => hasPastedAnswer(passage, model)).map(({ id }) => id);
-  const isMissing = (label: string) => !answeredBefore.includes(packet.passageIds[packet.labels.indexOf(label)] ?? '');
+  const answeredBefore = listPastedIds(own, model);
+  const isMissing = (label: string) => !answeredBefore.has(packet.passageIds[packet.labels.indexOf(label)] ?? '');
   const chapters = await followFirstAnswer(answer);
   const { wasHeld, recorded } = recordReading({ ...answer, model }, plan, extractions);
   if (wasHeld) await settleWaiting();

@@ -34,7 +34,8 @@ function listWaiting(documentId: string, { id, provider, disposition }: Ingestio
   return { untouched: waiting.filter(isUntouched), touched: waiting.filter((one) => !isUntouched(one)) };
 }
 
-const chunksOf = (sourceChunkId: string | null, fields: IngestionCandidate['fieldProvenance'] = []): string[] =>
+/** All passages that a finding comes from. */
+export const chunksOf = (sourceChunkId: string | null, fields: IngestionCandidate['fieldProvenance'] = []): string[] =>
   [sourceChunkId, ...fields.map((entry) => entry.sourceChunkId)].flatMap((id) => id ?? []);
 
 const asItem = (one: IngestionCandidate) => ({

@@ -66,9 +66,7 @@ export const runConsolidationTask = (pass: Pass<ConsolidationSummary>): Promise<
 
 /** Each answer that arrives proposes or declines every field on offer. */
 function requireConclusions(result: InferenceResult): void {
-  const { subjectsSkippedThinEvidence, subjectsSkippedNothingToInfer, subjectsSkippedNoSubject } = result;
-  const skipped = subjectsSkippedThinEvidence + subjectsSkippedNothingToInfer + subjectsSkippedNoSubject;
-  if (result.subjectsConsidered === skipped || result.fieldsProposed + result.fieldsDeclined > 0) return;
+  if (result.coverage.sent === 0 || result.fieldsProposed + result.fieldsDeclined > 0) return;
   throw new Error(
     'For none of the characters did a usable answer come, so nothing was inferred. Try again later, or choose another model in Settings.',
   );

@@ -4,6 +4,7 @@ import { promoteDialogText } from '../../../../shared/ingestion/reviewWords';
 import { Button } from '../../shared/buttons/Button';
 import { Menu } from '../../shared/buttons/Menu';
 import { ConfirmDialog } from '../../shared/dialogs/ConfirmDialog';
+import { Tick } from '../../shared/fields/Tick';
 import type { CandidateReview } from '../candidates/useCandidateReview';
 import type { ReadingSteps } from './useReadingSteps';
 import type { Runs } from './useRuns';
@@ -13,7 +14,28 @@ interface Question {
   description: string;
   confirmLabel: string;
   tone?: 'danger';
-  onConfirm(): unknown;
+  /** A box that is offered unticked. */
+  tick?: { label: string; note: string };
+  onConfirm(isTicked: boolean): unknown;
+}
+
+function QuestionDialog({ question, onClose }: { question: Question; onClose(): void }) {
+  const [isTicked, setTicked] = useState(false);
+  const { tick, onConfirm, ...words } = question;
+  return (
+    <ConfirmDialog
+      open
+      tone="primary"
+      {...words}
+      onOpenChange={onClose}
+      onConfirm={() => {
+        onClose();
+        onConfirm(isTicked);
+      }}
+    >
+      {tick && <Tick {...tick} checked={isTicked} onChange={setTicked} />}
+    </ConfirmDialog>
+  );
 }
 
 /** What is done with the review list as a whole: fill it, tidy it, and write what is approved into the bible. */
@@ -61,6 +83,10 @@ export function PageActions({
       description:
         'An AI reasons from the passages about each character and fills only fields that are still empty. What it concludes is marked as inferred. You are asked before any money is spent.',
       confirmLabel: 'Infer',
+      tick: {
+        label: 'Ask about everybody again',
+        note: 'Normally it passes over characters of whom your book says nothing new since the last answer.',
+      },
       onConfirm: runs.doInfer,
     });
 
@@ -110,18 +136,7 @@ export function PageActions({
           onClick={askToPromote}
         />
       )}
-      {question && (
-        <ConfirmDialog
-          open
-          tone="primary"
-          {...question}
-          onOpenChange={() => ask(null)}
-          onConfirm={() => {
-            ask(null);
-            question.onConfirm();
-          }}
-        />
-      )}
+      {question && <QuestionDialog question={question} onClose={() => ask(null)} />}
     </>
   );
 }

@@ -89,13 +89,13 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
       },
     );
 
-  const doInfer = () =>
+  const doInfer = (again: boolean) =>
     run(
       'infer',
       'Inference',
       `Inferring character depth… reasoning across the whole corpus ${TAKES_A_WHILE}`,
       async () => {
-        const answer = await taleweft.ingestion.infer();
+        const answer = await taleweft.ingestion.infer(again);
         if ('cancelled' in answer) say(answer.why ?? 'Inference cancelled.');
         else conclude(inferenceSentence(answer), answer.errors.length === 0);
       },

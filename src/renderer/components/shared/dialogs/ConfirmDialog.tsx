@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Button } from '../buttons/Button';
 import { Modal } from './Modal';
 
@@ -13,6 +14,7 @@ export function ConfirmDialog({
   onConfirm,
   loading = false,
   failure,
+  children,
 }: {
   open: boolean;
   onOpenChange(open: boolean): void;
@@ -27,6 +29,8 @@ export function ConfirmDialog({
   loading?: boolean;
   /** Why it didn't work; the question stays, so that it can be tried again. */
   failure?: string | null;
+  /** What else she can choose there. */
+  children?: ReactNode;
 }) {
   return (
     <Modal
@@ -45,6 +49,8 @@ export function ConfirmDialog({
           </Button>
         </>
       }
-    />
+    >
+      {children}
+    </Modal>
   );
 }

@@ -4,7 +4,7 @@ import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/
 import { authoriseRun, spendFor } from '../../../ai/runAuthorisation';
 import { relationExtractorFor } from '../../../lanes/ingestEngines';
 import { countRequests } from '../../../lanes/mapRelationExtractor';
-import { deriveMap, mapDerivationWorkload, rederiveScopeCounts } from '.';
+import { deriveMap, mapDerivationWorkload, placesToSend, rederiveScopeCounts } from '.';
 
 interface DerivationRequest extends Pick<RunAuthorisationInput, 'book'> {
   scope?: DeriveScope;
@@ -13,17 +13,16 @@ interface DerivationRequest extends Pick<RunAuthorisationInput, 'book'> {
   pinned<T>(job: () => T | Promise<T>): Promise<T>;
 }
 
-function spendOf(scope?: DeriveScope) {
+function spendOf(places: ReturnType<typeof placesToSend>, scope?: DeriveScope) {
   const { confirmed, provisional } = rederiveScopeCounts();
   const placements =
     scope === 'revise-provisional'
       ? `Your ${provisional} unconfirmed placement(s) will be re-solved from the ${confirmed} you have confirmed. Confirmed placements are never moved.`
       : 'Your own positioned places are not moved.';
-  const workload = mapDerivationWorkload();
-  const requests = countRequests(workload);
+  const requests = countRequests(mapDerivationWorkload(places));
   const sent = requests > 1 ? `${requests} requests` : 'a single request';
   return spendFor('Place your world on the Globe', {
-    amount: { count: workload.places, basis: 'atMost', noun: 'place' },
+    amount: { count: places.length, basis: 'atMost', noun: 'place' },
     note: `This is the Globe — the round world map in the left-hand bar. Every place goes to the model in ${sent}. ${placements}`,
   });
 }
@@ -35,7 +34,10 @@ export async function deriveMapIfAuthorised({
   asks,
   pinned,
 }: DerivationRequest): Promise<MapDeriveSummary | Cancelled> {
-  const authorisation = await authoriseRun({ book, spend: await pinned(() => spendOf(scope)) }, asks);
+  const counted = await pinned(placesToSend);
+  const spend = await pinned(() => spendOf(counted, scope));
+  const authorisation = await authoriseRun({ book, spend }, asks);
   if (!authorisation.ok) return { cancelled: true };
-  return pinned(() => deriveMap(relationExtractorFor(authorisation.provider), scope));
+  const agreed = counted.map(({ name }) => name);
+  return pinned(() => deriveMap(relationExtractorFor(authorisation.provider), scope, agreed));
 }

@@ -22,21 +22,28 @@ export function rederiveScopeCounts(): ScopeCounts {
 }
 
 /** What is on the map and what the bible asks for, each name once. */
-function placesToSend(): DescribedPlace[] {
+export function placesToSend(): DescribedPlace[] {
   const all = [...listPlaces(), ...collectSeedPlaces().seeds.values()];
   return [...new Map(all.map(({ name, description }) => [name, { name, description }])).values()].sort(byName);
 }
 
-export function mapDerivationWorkload(): { places: number; described: number } {
-  const places = placesToSend();
+export function mapDerivationWorkload(places = placesToSend()): { places: number; described: number } {
   return { places: places.length, described: places.filter(({ description }) => description).length };
 }
 
-/** Never fails: the bible's own relations, and the answers that did come, still make a map. */
-async function askForHints(extractor: RelationExtractor): Promise<{ hints: RelationHint[]; trouble: string | null }> {
-  const places = placesToSend();
+/**
+ * Never fails: the bible's own relations, and the answers that did come, still make a map. What has come up since the author
+ * agreed to the cost isn't sent.
+ */
+async function askForHints(
+  extractor: RelationExtractor,
+  agreed?: readonly string[],
+): Promise<{ hints: RelationHint[]; trouble: string | null }> {
+  const all = placesToSend();
+  const counted = agreed && new Set(agreed);
+  const places = all.filter(({ name }) => counted?.has(name) ?? true);
   const answered: RelationHint[] = [];
-  let trouble: string | null = null;
+  let trouble = places.length < all.length ? `${all.length - places.length} new place(s) came up meanwhile.` : null;
   try {
     const hints = await extractor.extract(
       places,
@@ -51,13 +58,17 @@ async function askForHints(extractor: RelationExtractor): Promise<{ hints: Relat
   }
 }
 
-async function derive(extractor: RelationExtractor, scope: DeriveScope): Promise<MapDeriveSummary> {
+async function derive(
+  extractor: RelationExtractor,
+  scope: DeriveScope,
+  agreed?: readonly string[],
+): Promise<MapDeriveSummary> {
   if (scope === 'revise-provisional' && rederiveScopeCounts().confirmed === 0) {
     throw new Error(
       'Cannot re-solve unconfirmed placements: no confirmed placement is left to solve from. Mark at least one placement as canon first, then try again.',
     );
   }
-  const { hints, trouble } = await askForHints(extractor);
+  const { hints, trouble } = await askForHints(extractor, agreed);
   // Read anew after the wait: what the author has placed meanwhile counts.
   const summary = await planThenWrite(
     () => planDerivation({ hints, isComplete: trouble === null }, scope),
@@ -73,13 +84,17 @@ async function derive(extractor: RelationExtractor, scope: DeriveScope): Promise
 
 const queues = new Map<string, ReturnType<typeof createSerialQueue>>();
 
-/** Makes the map say what the bible says, and never loses what the author placed. One at a time for each series. */
+/**
+ * Makes the map say what the bible says, and never loses what the author placed. One at a time for each series. `agreed` are
+ * the places that the question about the cost has counted.
+ */
 export function deriveMap(
   extractor: RelationExtractor,
   scope: DeriveScope = 'keep-placements',
+  agreed?: readonly string[],
 ): Promise<MapDeriveSummary> {
   const series = currentDatabasePath();
   const inTurn = queues.get(series) ?? createSerialQueue();
   queues.set(series, inTurn);
-  return inTurn(() => derive(extractor, scope));
+  return inTurn(() => derive(extractor, scope, agreed));
 }
