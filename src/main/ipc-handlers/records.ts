@@ -39,7 +39,7 @@ import * as roleRefGraph from '../services/records/roleRefGraph';
 import * as secretGraph from '../services/records/secretGraph';
 import { updateSeriesBibleRows } from '../services/records/seriesBibleGraph';
 import { requireFilledGraph } from '../services/series/GraphRebuilder';
-import { readEventsInSlices } from '../services/timeline/readEventsInSlices';
+import { readEventsInSlices } from '../services/tasks/readEventsInSlices';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
 const graph = (): GraphClient => getHandlerContext().graphClient;

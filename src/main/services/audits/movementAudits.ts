@@ -10,8 +10,8 @@ import { readParticipantsAhead } from '../../db/queries/timeline/storyEvents';
 import { readPlane } from '../map/movement/frameMovement';
 import { type Book, movementSnapshot, readBook, storyMovementIn } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
+import { readEventsInSlices } from '../tasks/readEventsInSlices';
 import { readInSlices } from '../tasks/readInSlices';
-import { readEventsInSlices } from '../timeline/readEventsInSlices';
 import { loadVariantAxes } from './variantAxes';
 
 /**

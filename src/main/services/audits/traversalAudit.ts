@@ -4,7 +4,7 @@ import type { TraversalAuditResult } from '../../../shared/types/audits/audit';
 import { listTraversalEdges } from '../../db/queries/map/traversalEdges';
 import { mergedLocations, presencesIn, readBook } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
-import { readEventsInSlices } from '../timeline/readEventsInSlices';
+import { readEventsInSlices } from '../tasks/readEventsInSlices';
 import { loadVariantAxes } from './variantAxes';
 
 /** All at one moment: the series may change while the rest is worked out. */

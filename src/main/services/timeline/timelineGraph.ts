@@ -16,7 +16,7 @@ import { listPlaceNames } from '../../db/queries/map/mapPlaces';
 import { listEvents } from '../../db/queries/timeline/storyEvents';
 import { presencesIn, readBook } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
-import { readEventsInSlices } from './readEventsInSlices';
+import { readEventsInSlices } from '../tasks/readEventsInSlices';
 
 /** The exact names under which something may take part in an event. A place that only the map has is a location too. */
 export const knownEntityNames = (): Record<ParticipantKind, Set<string>> => ({

@@ -6,7 +6,6 @@ import { spawnVariant } from '../../../../src/main/db/queries/sections/sections'
 import { putTypedChapter } from '../../../../src/main/db/queries/sections/typedChapters';
 import { bookOf } from '../../../../src/main/runs/ingestion/chapters/chapterSpineSmoke/fixtures';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
-import { detectChapters } from '../../../../src/main/services/ingestion/chapters/chapterDetection';
 import {
   listChaptersForDocument,
   makeChapterFromDocument,
@@ -17,6 +16,7 @@ import { runChapterSpineDetection } from '../../../../src/main/services/ingestio
 import { htmlToMarkdown } from '../../../../src/main/services/ingestion/intake/htmlToMarkdown';
 import { ingestSourceText } from '../../../../src/main/services/ingestion/intake/intake';
 import { createNextChapter } from '../../../../src/main/services/sections/chapterFactory';
+import { detectChapters } from '../../../../src/main/services/sections/detection/chapterDetection';
 import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
 import { chaptersSentence } from '../../../../src/shared/ingestion/runSentences';
 import { emptySeriesForEachTest } from '../../emptySeries';

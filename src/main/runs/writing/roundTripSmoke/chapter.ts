@@ -5,10 +5,10 @@ import {
   setArrangementOrder,
 } from '../../../db/queries/sections/arrangements';
 import { createChapter, getChapter, listChapters } from '../../../db/queries/sections/chapters';
-import { detectChapters } from '../../../services/ingestion/chapters/chapterDetection';
 import { makeChapterFromDocument } from '../../../services/ingestion/chapters/chapterSpine/fromDocument';
 import { createNextBook } from '../../../services/sections/chapterFactory';
 import { listChapterRoster } from '../../../services/sections/chapterRoster';
+import { detectChapters } from '../../../services/sections/detection/chapterDetection';
 import type { Recorder } from '../../kit/selfCheck';
 import { allHold, countOf, matches } from '../../kit/verdicts';
 import { GENERATION_PROSE, SITE } from './fixture';

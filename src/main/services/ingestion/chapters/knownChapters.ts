@@ -1,5 +1,6 @@
 import { codePointCount, indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import type { Steps } from '../../../../shared/common/steps';
+import { toLines } from '../../../../shared/common/textLines';
 import type { ChapterSpine } from '../../../../shared/types/ingestion/chapterSpine';
 import type { StoredDocument } from '../../../../shared/types/ingestion/document';
 import { isInBook, type SectionRow } from '../../../../shared/types/sections/section';
@@ -7,9 +8,8 @@ import { listBooks } from '../../../db/queries/sections/books';
 import { getSections, listSectionsWrittenIn } from '../../../db/queries/sections/sections';
 import { outlineOf, placedRelativeIn } from '../../../db/queries/sections/spine';
 import { LONGEST_HEADING, ownHeadingLine, printedTitles } from '../../sections/chapterHeadings';
+import { detectChapters, MIN_CHAPTER_SPAN } from '../../sections/detection/chapterDetection';
 import { writtenHereIn } from '../../sections/writtenHere';
-import { toLines } from '../intake/lines';
-import { detectChapters, MIN_CHAPTER_SPAN } from './chapterDetection';
 import { listDeletedHere } from './chapterSpine/readChapters';
 import { findAlike } from './pairChapters';
 import { countShared, sentencesOf } from './sharedSentences';

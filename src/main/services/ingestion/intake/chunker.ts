@@ -5,6 +5,7 @@ import {
   indexCodePoints,
   sliceByCodepoint,
 } from '../../../../shared/common/codePoints';
+import { isBlank, type Line, type Span, toLines } from '../../../../shared/common/textLines';
 import {
   CHARS_PER_TOKEN,
   DEFAULT_MAX_TOKENS,
@@ -16,7 +17,6 @@ import type { DocumentChunk, SegmentKind } from '../../../../shared/types/ingest
 import { sha256 } from '../../../files/sha256';
 import { isTurnStart } from './dialogueTurns';
 import { createHeadingTrail } from './headings';
-import { isBlank, type Line, type Span, toLines } from './lines';
 
 /**
  * Cuts a document into the passages that a model reads. A chunk's text is always the exact slice between its offsets,

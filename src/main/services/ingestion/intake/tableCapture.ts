@@ -1,8 +1,8 @@
 import { codePointCount, indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
+import { isBlank, type Line, toLines } from '../../../../shared/common/textLines';
 import { isTableDelimiterLine, isTableRowLine } from '../../../../shared/ingestion/gfmTable';
 import type { CapturedTable } from '../../../../shared/types/ingestion/documentTable';
 import { createHeadingTrail, isHeadingLine } from './headings';
-import { isBlank, type Line, toLines } from './lines';
 
 /** A Markdown table where it stands in a text; it ends before the line feed of its last row. */
 export type DetectedTable = Omit<CapturedTable, 'documentId' | 'sourceFormat'>;

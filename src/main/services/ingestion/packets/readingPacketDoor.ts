@@ -18,7 +18,7 @@ import {
 import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
 import { probeModelContext } from '../../ai/ollama/ollamaContext';
-import { detectChapters } from '../chapters/chapterDetection';
+import { detectChapters } from '../../sections/detection/chapterDetection';
 import { followText, isInBook } from '../chapters/chapterSpineRun';
 import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
 import { intakeAndChunk } from '../intake/intakeAndChunk';

@@ -5,7 +5,7 @@ import type { AttentionList, FrameMovement } from '../../../../shared/types/map/
 import { isExactGlobeFold } from '../../../db/queries/map/mapFrames';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { finishInSlices } from '../../tasks/inSlices';
-import { readEventsInSlices } from '../../timeline/readEventsInSlices';
+import { readEventsInSlices } from '../../tasks/readEventsInSlices';
 import { liesAcrossDateLine } from '../frames/frameGlobeRegistration';
 import { assembleFrame } from '../frames/frameGraph';
 import { type Book, movementSnapshot, readBook, storyMovementIn } from './movementGraph';

@@ -19,7 +19,7 @@ import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import { listVariantLinks } from '../../../db/queries/records/variants/entityVariants';
 import { listEvents } from '../../../db/queries/timeline/storyEvents';
 import { finishInSlices } from '../../tasks/inSlices';
-import { readEventsInSlices } from '../../timeline/readEventsInSlices';
+import { readEventsInSlices } from '../../tasks/readEventsInSlices';
 import { openVesselLens } from './vesselMovement';
 
 /** Of each location that was merged away, its name by now. A record that has been given the name since is another one. */

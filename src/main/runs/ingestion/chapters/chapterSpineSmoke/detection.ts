@@ -1,5 +1,5 @@
 import { codePointCount, sliceByCodepoint } from '../../../../../shared/common/codePoints';
-import { detectChapters } from '../../../../services/ingestion/chapters/chapterDetection';
+import { detectChapters } from '../../../../services/sections/detection/chapterDetection';
 import {
   CASEBOOK,
   CASEBOOK_TITLE,

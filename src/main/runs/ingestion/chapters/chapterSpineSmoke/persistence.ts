@@ -3,13 +3,13 @@ import { getDatabase, schema } from '../../../../db/database';
 import { countRows } from '../../../../db/queries/common/countRows';
 import { getBook, listBooks } from '../../../../db/queries/sections/books';
 import { updateChapter } from '../../../../db/queries/sections/chapters';
-import { detectChapters } from '../../../../services/ingestion/chapters/chapterDetection';
 import {
   listChaptersForDocument,
   persistChapterSpine,
   resolveChapterAt,
 } from '../../../../services/ingestion/chapters/chapterSpine';
 import { createNextChapter, ensureBook } from '../../../../services/sections/chapterFactory';
+import { detectChapters } from '../../../../services/sections/detection/chapterDetection';
 import { storeText } from '../../../kit/citedText';
 import { CASEBOOK, CASEBOOK_TITLE, type Check, HEISTS } from './fixtures';
 

@@ -6,7 +6,7 @@ import { getChapterStarts, getDocument, listDocumentHeads } from '../../../../db
 import { listChaptersForDocument } from '../../../../db/queries/sections/chapterSpans';
 import { listSectionsWrittenIn } from '../../../../db/queries/sections/sections';
 import { firstNonBlankLine, printedTitles } from '../../../sections/chapterHeadings';
-import { detectChapters } from '../chapterDetection';
+import { detectChapters } from '../../../sections/detection/chapterDetection';
 import type { ChapterText } from '../pairChapters';
 import { sentencesOf } from '../sharedSentences';
 

@@ -1,11 +1,11 @@
 import { indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { countEach } from '../../../../shared/common/countEach';
+import { isBlank, type Line, toLines } from '../../../../shared/common/textLines';
 import {
   type ChapterSpine,
   type DetectedChapter,
   HEADING_REJECTIONS,
 } from '../../../../shared/types/ingestion/chapterSpine';
-import { isBlank, type Line, toLines } from '../intake/lines';
 import { countHeadings } from './countedHeadings';
 import { withoutDates } from './diaryDates';
 import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, ROMAN_TITLE } from './headingRules';

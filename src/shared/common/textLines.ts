@@ -1,4 +1,4 @@
-import { codePointAt, type IndexedText } from '../../../../shared/common/codePoints';
+import { codePointAt, type IndexedText } from './codePoints';
 
 /** Code-point offsets, the end exclusive. */
 export interface Span {

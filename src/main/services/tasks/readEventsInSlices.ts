@@ -1,5 +1,5 @@
 import { readParticipantsAhead } from '../../db/queries/timeline/storyEvents';
-import { readInSlices } from '../tasks/readInSlices';
+import { readInSlices } from './readInSlices';
 
 /**
  * For a page's request that begins by listing the events: half of that is done in a turn of its own. The answer may hold

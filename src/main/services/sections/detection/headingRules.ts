@@ -1,8 +1,8 @@
 import { parseRoman } from '../../../../shared/common/romanNumerals';
+import type { Line } from '../../../../shared/common/textLines';
 import { CHAPTER_WORDS, withFirstAsNumeral } from '../../../../shared/sections/numberedHeading';
 import type { ChapterSpine } from '../../../../shared/types/ingestion/chapterSpine';
-import { isInCapitals, readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
-import type { Line } from '../intake/lines';
+import { isInCapitals, readNumeralAlone, readWordedHeading } from '../chapterHeadings';
 import type { NumberedHeading } from './countedHeadings';
 import { monthOf } from './diaryDates';
 
