@@ -17,6 +17,7 @@ const LATER_TABLES: readonly string[] = [
   'factDisclosures',
   'factHistory',
   'findingDismissals',
+  'inferenceAnswers',
   'lexiconTerms',
   'mapPlaceFrames',
   'recordSaves',
