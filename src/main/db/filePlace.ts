@@ -14,7 +14,7 @@ export interface FilePlace {
 const places = new Set<FilePlace>();
 
 export function placeOf(sqlite: Database, what: string): FilePlace {
-  sqlite.pragma('user_version'); // SQLite makes the log at the first query
+  sqlite.pragma('page_count'); // SQLite makes the log at the first query
   const place = { sqlite, what, file: fileAt(sqlite.name), log: logAt(sqlite.name), lookedAt: performance.now() };
   places.add(place);
   return place;

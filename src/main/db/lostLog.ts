@@ -88,7 +88,7 @@ export function replaceLostLog(sqlite: Database, lost: string): string | undefin
     foldIn(sqlite, lost);
     sqlite.pragma('journal_mode = DELETE');
     sqlite.pragma('journal_mode = WAL');
-    sqlite.pragma('user_version');
+    sqlite.pragma('page_count');
     return logAt(sqlite.name);
   } catch {
     return lost;

@@ -97,7 +97,7 @@ const OPTIONS = { fileMustExist: true, timeout: 15_000 };
 
 /** Reads a series file as it is. The connection is closed when the answer comes. */
 export const withReadOnly = <T>(dbPath: string, job: (db: WorkerConnection) => Promise<T>): Promise<T> =>
-  onWorker({ dbPath, options: { ...OPTIONS, readonly: true }, pragmas: ['user_version'] }, job);
+  onWorker({ dbPath, options: { ...OPTIONS, readonly: true }, pragmas: ['page_count'] }, job);
 
 /** The same for writing. What keeps the write lock for long belongs inside `runExclusively`. */
 export function withWritable<T>(dbPath: string, job: (db: WorkerConnection) => Promise<T>): Promise<T> {

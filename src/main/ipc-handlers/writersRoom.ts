@@ -3,7 +3,7 @@ import { historyForRenderer } from '../../shared/writing/transcript';
 import { currentDatabasePath, openDatabasePath } from '../db/database';
 import { modelTiers, resolveIngestProviderDetailed } from '../services/ai/apiKey';
 import { failureMessage } from '../services/app/failureMessage';
-import { conversationAbout } from '../services/writing/room/earlierVersions';
+import { conversationAbout } from '../services/writing/room/chapterLineage';
 import type { WritersRoomOrchestrator } from '../services/writing/room/WritersRoomOrchestrator';
 import { getHandlerContext, type HandlerContext, handle, onSeriesSwitched, pinWriteToEntry, pushToPage } from './frame';
 

@@ -1048,6 +1048,12 @@ test.each([
   { draft: 'has a word less at its end', now: CRUTCH.replace(' a crutch', ' one'), isProved: true },
   { draft: 'has lost what it proves', now: CRUTCH.replace('leg', 'hand'), isProved: false },
   { draft: 'is written anew', now: 'He had one leg, and a crutch under his left arm.', isProved: false },
+  {
+    draft: 'is said again further on',
+    now: CRUTCH,
+    beside: `${'They looked at him. '.repeat(9)}${CRUTCH}`,
+    isProved: true,
+  },
   { draft: 'is gone, and another like it stays', now: '', beside: CRUTCH.replace('left', 'right'), isProved: false },
 ])('what is quoted from a sentence that $draft follows it: $isProved', async ({ now, beside = '', isProved }) => {
   const withSentence = (sentence: string, last: string) =>

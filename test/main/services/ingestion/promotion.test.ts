@@ -46,6 +46,7 @@ import {
   getCharacters,
   updateCharacter,
 } from '../../../../src/main/services/records/characters/characters';
+import { listCharacterVariants } from '../../../../src/main/services/records/characters/characterVariants';
 import { createLocation, updateLocation } from '../../../../src/main/services/records/locationGraph';
 import { writeReferenceByHandRows } from '../../../../src/main/services/records/roleRefGraph';
 import { updateSeriesBible } from '../../../../src/main/services/records/seriesBibleGraph';
@@ -192,6 +193,48 @@ describe('in one series', () => {
     ]);
     expect(listSkillsFor(mara)).toHaveLength(1);
     expect(SUBJECT_ROWS.prop?.('Harp')).toMatchObject({ owner: mara });
+  });
+
+  test.each([
+    { order: 'after her own book', texts: ['hers', 'theirs'] },
+    { order: 'before her own book', texts: ['theirs', 'hers'] },
+    { order: 'before her own book, and promoted together with it', texts: ['theirs', 'hers'], isTogether: true },
+  ])('another world that was read $order leaves her people what her book says', async ({ texts, isTogether }) => {
+    const [text, said] = ['So it was told.', (field: string) => revealed(field, 'So it was told')];
+    const tell = {
+      hers({ propose }: ReturnType<typeof seedSource>) {
+        propose('prop', 'Lamp', { owner: 'Tom', associatedCharacters: ['Tom'] }, said('owner'));
+        propose('secret', 'The fire', { content: 'Tom lit it.', knownBy: ['Tom'] }, said('content'));
+        for (const name of ['Mara', 'Tom']) propose('character', name, { role: 'crew' }, said('role'));
+        propose('relationship', 'One', { from: 'Mara', to: 'Tom', type: 'SPOUSE_OF' }, said('type'));
+      },
+      theirs({ propose }: ReturnType<typeof seedSource>) {
+        for (const name of ['Mara', 'Ivo']) propose('character', name, { role: 'thief', age: '30' }, said('role'));
+        propose('prop', 'Lamp', { owner: 'Mara', associatedCharacters: ['Mara'] }, said('owner'));
+        propose('secret', 'The fire', { content: 'Mara lit it.', knownBy: ['Mara'] }, said('content'));
+        propose('relationship', 'Two', { from: 'Mara', to: 'Ivo', type: 'SPOUSE_OF' }, said('type'));
+        propose('skill', 'Three', { character: 'Mara', skill: 'song' }, said('skill'));
+      },
+    };
+    for (const name of texts as (keyof typeof tell)[]) {
+      const world = name === 'theirs' ? { hand: 'variant', nonCanonical: true } : {};
+      tell[name](seedSource(name, text, world));
+      if (!isTogether) await runPromotion(graph);
+    }
+    await runPromotion(graph);
+    const [mara, theirs] = ['Mara', 'Mara (theirs)'];
+    expect(getCharacterProfile(mara)).toMatchObject({ role: 'crew', age: '', inCanon: true });
+    expect(getCharacterProfile(theirs)).toMatchObject({ role: 'thief', age: '30', inCanon: false });
+    expect(listCharacterVariants(mara)).toEqual([theirs]);
+    expect(listCharacterRelationships().map(({ fromRef, toRef }) => `${fromRef}, ${toRef}`)).toEqual(
+      expect.arrayContaining(['Mara, Tom', 'Mara (theirs), Ivo']),
+    );
+    expect([listSkillsFor(mara).length, listSkillsFor(theirs).length]).toEqual([0, 1]);
+    expect(factOf('character', mara, 'role')).toMatchObject({ assertedValue: 'crew', inCanon: true });
+    expect(SUBJECT_ROWS.prop?.('Lamp')).toMatchObject({ owner: 'Tom', associatedCharacters: '["Tom"]' });
+    expect(SUBJECT_ROWS.secret?.('The fire')).toMatchObject({ content: 'Tom lit it.', knownBy: '["Tom"]' });
+    const ties = await graph.query('MATCH (a:Character)-[:CHARACTER_REL]->(b:Character) RETURN a.name AS name');
+    expect(ties.map(({ name }) => name).sort()).toEqual([mara, theirs]);
   });
 
   const story = 'Justine was calm. Justine was a maid.';

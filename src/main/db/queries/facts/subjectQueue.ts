@@ -48,6 +48,10 @@ function listSubjectsFiltered({ kind: only, canonState, query }: SubjectQueueFil
     .sort((one, other) => inNameOrder(one.kind, other.kind) || inNameOrder(one.name, other.name));
 }
 
+/** Of whom only other hands, or another world, have told, and whom she has ruled out. */
+export const listNamesOutsideCanon = (kind: SubjectQueueFilter['kind']): string[] =>
+  listSubjectsFiltered({ kind, canonState: 'proposal' }).map(({ name }) => name);
+
 type StoredRow = Record<string, string | number | null>;
 
 /** The columns that say something about the subject. Lists are stored as text, and an empty one says nothing. */

@@ -377,11 +377,16 @@ export function* eachPendingTitle(types: readonly CandidateType[]): Generator<Ca
  * What names characters comes last, so that it finds those which the same promotion makes. What a text calls by a name
  * that was merged comes after what it calls by the kept one. Of one subject, her last ruling has the last word.
  */
-export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id' | 'candidateType' | 'documentId'>[] =>
+export const listApprovedUnpromotedCandidates = (): Pick<
+  IngestionCandidate,
+  'id' | 'candidateType' | 'title' | 'runId' | 'documentId'
+>[] =>
   getDatabase()
     .select({
       id: candidates.id,
       candidateType: sql<CandidateType>`${candidates.candidateType}`,
+      title: candidates.title,
+      runId: candidates.runId,
       documentId: candidates.documentId,
     })
     .from(candidates)

@@ -5,7 +5,7 @@ import { FACTS } from '../../../db/queries/identity/namedFacts';
 import { CONTAINMENTS, findPairRows, linkTablesOf, type PairTable, TIES } from '../../../db/queries/identity/pairRows';
 import { findSiteRows } from '../../../db/queries/identity/siteRows';
 import { applyClaimSite, applyFactSite, claimSiteOf } from './factMoves';
-import type { Merge } from './merge';
+import { emptyPayload, emptyResult, type Merge } from './merge';
 import { restateNamingFacts } from './restatedFacts';
 import { applyPairs, applySite } from './rowMoves';
 
@@ -55,6 +55,10 @@ export function moveName(merge: Merge, exceptTables: readonly string[] = []): vo
   for (const step of stepsOf(merge.kind)) if (!exceptTables.includes(step.table)) step.apply(merge);
   restateNamingFacts(merge);
 }
+
+/** As no decision of hers, and so without a ledger row that could take it back. */
+export const moveNameForGood = (change: NameChange): void =>
+  moveName({ ...change, payload: emptyPayload(), result: emptyResult('', 1), decidedBy: 'tool' });
 
 /** The tables in which `moveName` would find something. */
 export const tablesHoldingName = (change: NameChange): string[] => [

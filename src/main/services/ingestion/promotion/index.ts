@@ -26,6 +26,7 @@ import * as entities from './entityAdapters';
 import { evidenceOf, recordFacts } from './factPlan';
 import * as plain from './plainAdapters';
 import { clearEvidenceCache } from './promotionEvidence';
+import { freeNamesFor, partByWorld } from './worldReadFirst';
 
 /**
  * Writes what the author approved into the bible. Each candidate is one act: its record, its facts and its stamp stand
@@ -189,9 +190,10 @@ export async function runPromotion(
   onProgress?: (done: number, total: number, candidateType: string) => void,
   onPromoted?: ReportPromoted,
 ): Promise<PromotionSummary> {
-  const batch = listApprovedUnpromotedCandidates();
+  const { here, elsewhere } = partByWorld(listApprovedUnpromotedCandidates());
+  const batch = [...here, ...elsewhere];
   const summary = emptySummary(batch.length);
-  const rebuildsGraph = batch.length >= REBUILD_GRAPH_FROM;
+  const rebuildsGraph = freeNamesFor(here) || batch.length >= REBUILD_GRAPH_FROM;
   const act = rebuildsGraph ? runUnmirroredAct : runAct;
   const underCurrentNames = currentNamesReader(await readNamesInBible(batch.map(({ documentId }) => documentId)));
   for (const [index, { id, candidateType }] of batch.entries()) {

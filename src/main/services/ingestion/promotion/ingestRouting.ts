@@ -1,6 +1,7 @@
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
 import { composeVariantKey } from '../../../../shared/records/variantNames';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { stampSubjectCanon } from '../../../db/database';
 import { getDocumentTitle } from '../../../db/queries/facts/documents';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { characterRefExists } from '../../../db/queries/records/characters/characterRefs';
@@ -26,10 +27,15 @@ const labelOf = (documentId: string | null): string =>
 export const worldOf = (source: Source): string | null =>
   resolveIngestDisposition(source) === 'variant' ? labelOf(source.documentId) : null;
 
+/** Whether others have told of a record, and she has neither told of it nor ruled on it. */
+export function isUnruled(kind: CataloguedKind, ref: string): boolean {
+  const row = storedRowOf(kind, ref);
+  return row?.inCanon === false && row.canonSetBy === CREATED;
+}
+
 /** Whether the bible has a record from that world's texts alone. Once she has ruled on it, it is hers. */
 function isOnlyOf(world: string, kind: CataloguedKind, ref: string): boolean {
-  const row = storedRowOf(kind, ref);
-  if (row?.inCanon !== false || row.canonSetBy !== CREATED) return false;
+  if (!isUnruled(kind, ref)) return false;
   return listDecided(kind, ref).every((one) => !one.promotedAt || worldOf(one) === world);
 }
 
@@ -76,4 +82,5 @@ export const routeOf = (candidate: Source, name: string): CharacterRoute =>
 export function makeVariant(graph: GraphClient, route: CharacterRoute): void {
   if (route.kind !== 'variant' || route.exists) return;
   createCharacterVariantRows(graph, route.base, route.label, { copyFields: false }, 'tool');
+  stampSubjectCanon('character', route.ref, false, CREATED);
 }

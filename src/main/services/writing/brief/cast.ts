@@ -16,6 +16,7 @@ import {
 } from '../../../../shared/types/writing/brief';
 import { keptUntilWritten } from '../../../db/keptUntilWritten';
 import { resolveAuthorship } from '../../../db/queries/facts/authorship';
+import { listNamesOutsideCanon } from '../../../db/queries/facts/subjectQueue';
 import { listCharacterProfiles } from '../../../db/queries/records/characters/characterProfiles';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { listPropProfiles } from '../../../db/queries/records/propProfiles';
@@ -42,6 +43,12 @@ const loadProfiles = keptUntilWritten(
     prop: byName('prop', listPropProfiles()),
   }),
 );
+
+const namesOutsideCanon = keptUntilWritten(() => ({
+  character: new Set(listNamesOutsideCanon('character')),
+  location: new Set(listNamesOutsideCanon('location')),
+  prop: new Set(listNamesOutsideCanon('prop')),
+}));
 
 const rosterCast = (profiles: Profiles): CastRef[] =>
   BRIEF_KIND_ORDER.flatMap((kind) => [...profiles[kind].keys()].map((ref) => ({ kind, ref, presence: 0 })));
@@ -162,7 +169,8 @@ function* castMembers(
     members: refs.filter((member) => member.kind === kind).sort((one, other) => inNameOrder(one.ref, other.ref)),
   }));
   // Where nobody has appeared yet, another world and ideas come after what is canon.
-  const standing = ({ kind, ref }: CastRef): number => Number(profiles[kind].get(ref)?.inCanon !== false);
+  const outside = namesOutsideCanon();
+  const standing = ({ kind, ref }: CastRef): number => Number(!outside[kind].has(ref));
   const ranked = ofKinds
     .flatMap(({ members }) => members)
     .sort((one, other) => other.presence - one.presence || standing(other) - standing(one));

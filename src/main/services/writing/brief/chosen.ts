@@ -54,6 +54,7 @@ const BODIES: Record<BriefChosenKind, () => Chosen[]> = {
 
 const SUBJECT_KIND: Partial<Record<BriefChosenKind, BibleSubjectKind>> = { arc: 'story_arc', secret: 'secret' };
 
+/** The record may show what her own book says while the fact of that field holds another text's proposal. */
 export function markerFor(
   subjectKind: BibleSubjectKind | undefined,
   names: readonly string[],
@@ -63,8 +64,11 @@ export function markerFor(
   const toldLater = laterAmong(facts.map(({ id }) => ({ id })));
   return (name: string): Mark =>
     (field, value) => {
-      const fact = facts.find((one) => one.ref === name && one.field === field && one.value.trim() === value.trim());
-      const toldIn = fact && toldLater.get(fact.id);
+      const fact = facts.find((one) => one.ref === name && one.field === field);
+      if (!fact || value.trim() === '') return value;
+      const isShown = fact.value.trim() === value.trim();
+      const ofFormer = isShown || fact.inCanon ? undefined : laterAmong([{ id: fact.id, formerValue: value }]);
+      const toldIn = (isShown ? toldLater : ofFormer)?.get(fact.id);
       return toldIn ? `${value} ${laterMark(toldIn)}` : value;
     };
 }

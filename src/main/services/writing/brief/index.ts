@@ -1,6 +1,7 @@
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
+import { closeGroups } from '../../../../shared/records/variantGroups';
 import { familyRoot } from '../../../../shared/sections/sectionLineage';
 import { SINGLETON } from '../../../../shared/types/facts/bible';
 import type { ArrangementSlot } from '../../../../shared/types/sections/arrangement';
@@ -8,6 +9,7 @@ import {
   type AssembledBrief,
   BRIEF_CAST_DEPTH_CHAPTERS,
   BRIEF_EXCERPT_LIMIT,
+  BRIEF_KIND_ORDER,
   BRIEF_NO_TARGET,
   BRIEF_THREAD_CAP,
   type BriefCollected,
@@ -20,6 +22,7 @@ import {
 import { listCharacterRelationships } from '../../../db/queries/records/characters/characterRelationships';
 import { getSeriesBible } from '../../../db/queries/records/seriesBible';
 import { listSetupPayoffs } from '../../../db/queries/records/setupPayoffs';
+import { listVariantLinks } from '../../../db/queries/records/variants/entityVariants';
 import { resolveReadingOrder } from '../../../db/queries/sections/arrangements';
 import { getBook } from '../../../db/queries/sections/books';
 import { getSection } from '../../../db/queries/sections/sections';
@@ -99,6 +102,7 @@ function* briefSteps(
   yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP, later.ofFacts);
 
+  const linked = [...BRIEF_KIND_ORDER, 'persona'].flatMap((axis) => closeGroups(listVariantLinks(axis)));
   const input: BriefInput = {
     bookTitle: (section && getBook(section.bookId))?.title ?? 'Untitled book',
     arrangementName: order.name,
@@ -123,7 +127,10 @@ function* briefSteps(
     openThreads: threads,
     openThreadsTotal: total,
     namingRules: namingRulesFrom(decisions, cast.aliasesOf),
-    suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairsOf(decisions, listCharacterRelationships())),
+    suspectedDuplicates: suspectedDuplicates(
+      cast.cast,
+      decidedPairsOf(decisions, listCharacterRelationships(), linked),
+    ),
   };
   yield;
   return { ...assembleBrief(input, options), collected: [...cast.collected, events.collected] };

@@ -92,21 +92,28 @@ export function namingRulesFrom(
 
 const decisionPairKey = (one: string, other: string): string => JSON.stringify([one, other].sort());
 
+const pairsIn = (group: readonly string[]) =>
+  group.flatMap((one, at) => group.slice(at + 1).map((other) => [one, other] as const));
+
 /**
- * The keys of the pairs that the author has ruled on. To call a group different is a ruling on every two of it, and a
- * mother is nobody's suspected double who is tied to her as a daughter.
+ * The keys of the pairs of which nobody has to ask. To call a group different is a ruling on every two of it, a mother is
+ * nobody's suspected double who is tied to her as a daughter, and `linked` are known for groups of one figure.
  */
 export function decidedPairsOf(
   decisions: readonly IdentityDecision[],
   ties: readonly Pick<CharacterRelationship, 'fromRef' | 'toRef'>[] = [],
+  linked: readonly string[][] = [],
 ): Set<string> {
-  const rejections = decisions.filter(({ verdict }) => verdict === 'reject');
-  const parted = [...groupBy(rejections, ({ runId }) => runId).values()].flatMap((group) =>
-    group.flatMap((one, at) => group.slice(at + 1).map((other) => [one.losingRef, other.losingRef] as const)),
+  const rejections = groupBy(
+    decisions.filter(({ verdict }) => verdict === 'reject'),
+    ({ runId }) => runId,
   );
+  const parted = [...rejections.values()].map((group) => group.map(({ losingRef }) => losingRef));
   const joined = decisions.map(({ losingRef, canonicalRef }) => [losingRef, canonicalRef] as const);
   const tied = ties.map(({ fromRef, toRef }) => [fromRef, toRef] as const);
-  return new Set([...joined, ...parted, ...tied].map((pair) => decisionPairKey(...pair)));
+  return new Set(
+    [...joined, ...[...parted, ...linked].flatMap(pairsIn), ...tied].map((pair) => decisionPairKey(...pair)),
+  );
 }
 
 const SHORTEST_FAMILY_NAME = 3;

@@ -7,7 +7,7 @@ import { getWritingConversation } from '../../../db/queries/writing/writingConve
  */
 
 /** The chapter and the versions that it was made from, from the newest to the first. */
-export function versionsUpTo(chapterId: string): string[] {
+export function lineageOf(chapterId: string): string[] {
   const line: string[] = [];
   for (let id: string | null = chapterId; id && !line.includes(id); id = getChapter(id)?.parentId ?? null)
     line.push(id);
@@ -16,6 +16,6 @@ export function versionsUpTo(chapterId: string): string[] {
 
 /** A new version goes on with the conversation about the one before it, until it has its own. */
 export const conversationAbout = (chapterId: string): ReturnType<typeof getWritingConversation> =>
-  versionsUpTo(chapterId)
+  lineageOf(chapterId)
     .map(getWritingConversation)
     .find((conversation) => conversation !== null) ?? null;
