@@ -31,7 +31,7 @@ function lookAgain(place: FilePlace): boolean {
       `${what} was moved, deleted or replaced while it was open: ${sqlite.name}. Put it back and try again, or copy what you have typed and start Taleweft again.`,
     );
   }
-  if (place.log && place.log !== logAt(sqlite.name)) place.log = replaceLostLog(sqlite, place.log);
+  if (place.log !== logAt(sqlite.name)) place.log = replaceLostLog(sqlite, place.log);
   place.lookedAt = performance.now();
   return place.log === logAt(sqlite.name);
 }

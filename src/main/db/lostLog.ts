@@ -25,7 +25,7 @@ export function fileAt(path: string): string | undefined {
 export const logAt = (dbPath: string): string | undefined => fileAt(`${dbPath}-wal`);
 
 /** The descriptor by which this process still holds a file that has no name any more. Windows deletes no open file. */
-function findDescriptor(lost: string): number | undefined {
+function findDescriptor(lost: string | undefined): number | undefined {
   return readdirSync('/dev/fd')
     .map(Number)
     .find((descriptor) => {
@@ -58,7 +58,7 @@ function copyOpenFile(from: number, path: string): void {
  * Writes what the lost log holds into the story's file. A copy of it stands in its place meanwhile: a crash half-way
  * would leave the file in pieces. Nothing else may stand there: it would take back what is saved from now on.
  */
-function foldIn(sqlite: Database, lost: string): void {
+function foldIn(sqlite: Database, lost: string | undefined): void {
   const isFolded = (mode: string) => {
     const [state] = sqlite.pragma(`wal_checkpoint(${mode})`) as { log: number; checkpointed: number }[];
     return state?.log === state?.checkpointed;
@@ -73,8 +73,8 @@ function foldIn(sqlite: Database, lost: string): void {
     rmSync(copy, { force: true });
     throw failure;
   }
-  isFolded('PASSIVE');
-  rmSync(copy);
+  // While a thread reads, only a part of it may have got there.
+  if (isFolded('PASSIVE')) rmSync(copy);
 }
 
 /**
@@ -82,7 +82,7 @@ function foldIn(sqlite: Database, lost: string): void {
  * would begin a second log, which tears the file apart. So the story's file takes it in, and a new one is begun on the
  * same connection. SQLite refuses that while there is another; the next look tries again. Answers the log in use.
  */
-export function replaceLostLog(sqlite: Database, lost: string): string | undefined {
+export function replaceLostLog(sqlite: Database, lost: string | undefined): string | undefined {
   if (sqlite.inTransaction || sqlite.readonly || isWrittenAside(sqlite.name)) return lost;
   try {
     foldIn(sqlite, lost);

@@ -63,7 +63,7 @@ const BROKEN_OFF = 'The work on the file of this story broke off. Try again.';
 
 async function onWorker<T>(setup: Omit<Setup, 'driverPath'>, job: (db: WorkerConnection) => Promise<T>): Promise<T> {
   const driverPath = createRequire(import.meta.url).resolve('better-sqlite3');
-  hasOneLog(setup.dbPath); // a lost one is replaced as long as nobody else is there
+  if (!hasOneLog(setup.dbPath)) throw new Error(BROKEN_OFF);
   const worker = new Worker(`(${serveStatements})(require)`, { eval: true, workerData: { ...setup, driverPath } });
   const ended = once(worker, 'exit').catch(() => undefined);
   const thread: FileThread = { dbPath: setup.dbPath, isWriting: false, ended };
@@ -92,6 +92,10 @@ async function onWorker<T>(setup: Omit<Setup, 'driverPath'>, job: (db: WorkerCon
     await ended;
   }
 }
+
+/** Fulfilled when none of the threads has this file open any more, and it can be deleted. */
+export const endOfThreadsOn = (dbPath: string): Promise<unknown> =>
+  Promise.all([...fileThreads].flatMap((thread) => (thread.dbPath === dbPath ? thread.ended : [])));
 
 const OPTIONS = { fileMustExist: true, timeout: 15_000 };
 

@@ -6,6 +6,7 @@ import {
   requireSeries,
   updateSeries,
 } from '../db/queries/series/series';
+import { endOfThreadsOn } from '../db/workerConnection';
 import { exportBeforeDeletion } from '../services/exchange/exportBeforeDeletion';
 import { afterExports } from '../services/exchange/exportQueue';
 import { purgeSeries } from '../services/series/seriesPurge';
@@ -45,6 +46,7 @@ export function registerSeriesChannels(): void {
       requireClosed(id);
       // Otherwise an AI goes on with a text that is gone, and is paid for it.
       await cancelTasksOn(series.dbPath);
+      await endOfThreadsOn(series.dbPath);
       requireClosed(id);
       return purgeSeries(series, getHandlerContext().userDataFolder);
     }),

@@ -95,7 +95,9 @@ test
     [
       'beside a thread that reads',
       (end, begun) =>
-        withReadOnly(salt, async () => {
+        withReadOnly(salt, async (db) => {
+          await db.query('BEGIN');
+          await db.query('SELECT * FROM roles');
           begun();
           await end;
         }),
@@ -111,6 +113,7 @@ test
   for (const ending of ['-wal', '-shm']) rmSync(salt + ending);
   await lookAgain();
   expect(written()).toContain('before');
+  expect(wouldBeThere()).toContain('before');
   await runInSeriesContext(salt, () => write('by another task'));
   write('after');
   end();

@@ -5,6 +5,7 @@ import type { DesktopWindow } from '../../../desktop';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { readFirstBookTitle } from '../../../src/main/db/queries/series/firstBookTitle';
 import { getRegistry } from '../../../src/main/db/registry';
+import { withReadOnly } from '../../../src/main/db/workerConnection';
 import { guardUnsavedTyping, keepTyped } from '../../../src/main/services/app/unsavedTyping';
 import { ask, openHandlerContext } from './handlerContext';
 
@@ -29,6 +30,19 @@ test('a new story has its file and its book before it is listed', async () => {
   getRegistry().exec('CREATE TEMP TRIGGER listed BEFORE INSERT ON series BEGIN SELECT look_at(new.db_path); END');
   await create('Salt');
   expect(books).toEqual(['Salt']);
+});
+
+test('a story that a thread still reads is deleted after that, and another can have its name', async () => {
+  const { id, dbPath } = await create('Salt');
+  let deletion: Promise<unknown> | undefined;
+  await withReadOnly(dbPath, async (db) => {
+    await create('Amber');
+    deletion = ask(NOW, 'series:delete', id);
+    expect(await db.query('SELECT * FROM books')).toHaveLength(1);
+    expect(existsSync(dbPath)).toBe(true);
+  });
+  await deletion;
+  expect(await create('Salt')).toMatchObject({ dbPath });
 });
 
 test('while the user data is moved away, no story is made in its place, and typing can be given up', async () => {
