@@ -15,8 +15,9 @@ import { countTriage, listRecordNames, listTriage, listUnrowedRefs } from '../se
 import { promoteAliasInApp } from '../services/identity/promoteAlias';
 import { renameCharacterSaved, renameSaved } from '../services/identity/rename';
 import { settleWaiting, undoIdentityRun } from '../services/ingestion/reading/settleWaiting';
+import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
 import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
-import { getHandlerContext, handle, handleSeriesWrite, pageRests } from './frame';
+import { getHandlerContext, handle, handleSeriesWrite, pageRests, pinToSeries } from './frame';
 
 const LISTS_ARE_READ_MS = 60;
 const LATEST_FOLLOW_MS = 500;
@@ -67,10 +68,13 @@ export function registerIdentityChannels(): void {
     return answerOf(decision.verdict === 'reject' ? runAct(apply) : notedWrite(decision.verdict, apply));
   });
   handle('identity:listDecisions', (limit) => listIdentityDecisions(limit));
-  handleSeriesWrite('identity:rollbackRun', ({ runId, losingRef }) => {
+  handleSeriesWrite('identity:rollbackRun', async ({ runId, losingRef }) => {
     // Without a run, every decision that was ever made would be undone.
     if (!runId) throw new Error('Nothing was undone: no decision was named.');
-    return answerOf(undoIdentityRun(runId, losingRef));
+    const pinned = pinToSeries();
+    const { unsaid, ...undone } = await answerOf(undoIdentityRun(runId, losingRef));
+    if (unsaid.length > 0) await promoteApproved({ graph: getHandlerContext().graphClient, pinned }, unsaid);
+    return undone;
   });
 
   handle('identity:nameNow', nameNow);

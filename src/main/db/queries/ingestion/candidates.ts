@@ -147,6 +147,20 @@ export const clearPromotionStamps = (type?: CandidateType): number =>
     promotedAt: null,
   });
 
+/** Has these promoted again, in the order in which they were. */
+export const unstampPromotions = (ids: readonly string[]): number =>
+  getDatabase().update(candidates).set({ promotedAt: null }).where(isAmong(ids)).run().changes;
+
+/** What has been written into the bible since a moment of the ledger, in that order. */
+export const listPromotedSince = (ledgerStamp: string): IngestionCandidate[] =>
+  getDatabase()
+    .select()
+    .from(candidates)
+    .where(and(eq(candidates.status, 'approved'), sql`julianday(${candidates.promotedAt}) > julianday(${ledgerStamp})`))
+    .orderBy(candidates.promotedAt, sql`rowid`)
+    .all()
+    .map(toCandidate);
+
 export function markCandidatePromoted(id: string): void {
   const now = new Date().toISOString();
   updateWhere(hasId(id), { promotedAt: now, updatedAt: now });

@@ -190,7 +190,7 @@ function tieValues(candidate: IngestionCandidate, subjectRef: string, type: stri
   const given = persistedStrings(said, 'relationship');
   if (known && isQuotedFrom(subjectRef, candidate)) return Object.keys(given).length > 0 ? given : null;
   const quotesTie = candidate.fieldProvenance.some(({ field }) => quotedField('relationship', field) !== field);
-  if (!known && !quotesTie) return given;
+  if (!quotesTie && (!known || Object.keys(given).length > 0)) return given;
   const label = listRelationshipTypes().find((one) => one.type === type)?.label ?? type;
   return { ...withOwnField(said, 'relationship', subjectRef, label).values, ...given };
 }

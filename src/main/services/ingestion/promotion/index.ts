@@ -189,8 +189,10 @@ export async function runPromotion(
   graph: GraphClient,
   onProgress?: (done: number, total: number, candidateType: string) => void,
   onPromoted?: ReportPromoted,
+  only?: readonly string[],
 ): Promise<PromotionSummary> {
-  const { here, elsewhere } = partByWorld(listApprovedUnpromotedCandidates());
+  const approved = listApprovedUnpromotedCandidates().filter(({ id }) => only?.includes(id) ?? true);
+  const { here, elsewhere } = partByWorld(approved);
   const batch = [...here, ...elsewhere];
   const summary = emptySummary(batch.length);
   const rebuildsGraph = freeNamesFor(here) || batch.length >= REBUILD_GRAPH_FROM;

@@ -31,7 +31,7 @@ function declaredIntent(): Quantity | undefined {
   }
 }
 
-async function promoteAsTask(graph: GraphClient): Promise<PromotionSummary> {
+async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Promise<PromotionSummary> {
   const started = startTask({
     kind: 'promote',
     series: hasSeries() ? resolveBookContext().title : 'unknown',
@@ -43,7 +43,7 @@ async function promoteAsTask(graph: GraphClient): Promise<PromotionSummary> {
   const onProgress = (done: number, total: number, type: string) =>
     report('promoting', `${done} of ${total} — ${type}`, { progress: { done, total } });
   try {
-    const summary = await promotedWrite((onPromoted) => runPromotion(graph, onProgress, onPromoted));
+    const summary = await promotedWrite((onPromoted) => runPromotion(graph, onProgress, onPromoted, only));
     await checkSearch();
     // It may have made somebody new of what was only another name until here.
     await settleHeld();
@@ -65,9 +65,12 @@ async function promoteAsTask(graph: GraphClient): Promise<PromotionSummary> {
 }
 
 /** Asked for while the series is being promoted, it waits, and then takes what has been approved since. */
-export function promoteApproved({ graph, pinned }: Omit<RunContext, 'asks'>): Promise<PromotionSummary> {
+export function promoteApproved(
+  { graph, pinned }: Omit<RunContext, 'asks'>,
+  only?: readonly string[],
+): Promise<PromotionSummary> {
   const series = currentDatabasePath();
   const inTurn = queues.get(series) ?? createSerialQueue();
   queues.set(series, inTurn);
-  return pinned(() => inTurn(() => promoteAsTask(graph)));
+  return pinned(() => inTurn(() => promoteAsTask(graph, only)));
 }

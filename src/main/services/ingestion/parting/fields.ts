@@ -1,0 +1,199 @@
+import { randomUUID } from 'node:crypto';
+import { readingsOf } from '../../../../shared/facts/joinedRefs';
+import { rewritePipeRef, rewriteSkillRef, rewriteTripleRef } from '../../../../shared/identity/nameRewrites';
+import { columnOfField, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts/facts';
+import { deleteFactsByIds, listFactsForSubject, recordFactChanges } from '../../../db/queries/facts/bibleFacts';
+import type { FactField } from '../../../db/queries/facts/factEvidence';
+import { byActor } from '../../../db/queries/facts/factHistory';
+import { listSupersededOf } from '../../../db/queries/facts/supersededQueries';
+import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
+import { deleteRows, hasRow, insertRow, insertRowIfFree, updateRows } from '../../../db/queries/identity/tableRows';
+import { archiveFact } from '../../facts/replacedValues';
+import type { Joined } from './names';
+
+/** One field of several subjects that were one for a while. Each gets the last value that was told of it, with its quotations. */
+
+const ARCHIVE = 'superseded_records';
+const UNDONE = byActor('human', 'merge undone');
+
+interface StatedRows {
+  table: string;
+  /** What the references of the facts are joined from. */
+  keys: string[];
+  rewrite(ref: string, from: string, to: string): string;
+}
+
+const STATED: Record<string, StatedRows> = {
+  relationship: {
+    table: 'character_relationships',
+    keys: ['from_ref', 'to_ref', 'rel_type'],
+    rewrite: rewriteTripleRef,
+  },
+  skill: { table: 'character_skills', keys: ['char_ref', 'skill_name'], rewrite: rewriteSkillRef },
+  containment: { table: 'location_containments', keys: ['child_ref', 'parent_ref'], rewrite: rewritePipeRef },
+};
+for (const [kind, table] of Object.entries(PROFILE_TABLE)) {
+  STATED[kind] = { table, keys: ['name'], rewrite: (ref, from, to) => (ref === from ? to : ref) };
+}
+
+/** Has the record say what its fact says. A tie of which nothing is said any more goes. */
+function writeField({ subjectKind, subjectRef, field }: FactField, value: string): void {
+  const { table = '', keys: columns = [] } = STATED[subjectKind] ?? {};
+  const readings = readingsOf(subjectRef, columns.length).map((parts) =>
+    Object.fromEntries(columns.map((column, at) => [column, parts[at] ?? ''])),
+  );
+  const key = readings.find((one) => hasRow(table, one)) ?? readings[0] ?? {};
+  if (columns.length > 1 && !hasRow(FACTS, { subject_kind: subjectKind, subject_ref: subjectRef })) {
+    deleteRows(table, key);
+    return;
+  }
+  if (value !== '') insertRowIfFree(table, key);
+  updateRows(table, key, { [columnOfField(field)]: value });
+}
+
+const factAt = ({ subjectKind, subjectRef, field }: FactField): BibleFact | undefined =>
+  listFactsForSubject(subjectKind, subjectRef).find((one) => one.field === field);
+
+/** What a field says, and all that it said before. */
+export const listValuesOf = (place: FactField): string[] => [
+  factAt(place)?.assertedValue ?? '',
+  ...listSupersededOf(place.subjectKind, place.subjectRef, place.field).map(({ supersededValue }) => supersededValue),
+];
+
+function archiveOther(place: FactField, value: string): void {
+  const known = factAt(place);
+  if (known && known.assertedValue !== value) archiveFact(known, 'tool');
+}
+
+/** With its History, and with all that she has ruled on it. */
+function fileFact({ id, assertedValue }: BibleFact, place: FactField): void {
+  const known = factAt(place);
+  if (known?.id === id) return;
+  archiveOther(place, assertedValue);
+  if (known) deleteFactsByIds([known.id], UNDONE);
+  recordFactChanges(UNDONE, [id], () => updateRows(FACTS, { id }, { subject_ref: place.subjectRef }));
+  writeField(place, assertedValue);
+}
+
+/** A value that a field has, or had until another took its place. Without an origin nothing is known of its source. */
+interface Said extends Pick<BibleFact, 'assertedValue'> {
+  /** Of a replaced one. */
+  recordId: string | null;
+  origin: BibleFact['origin'] | null;
+  confidence: BibleFact['confidence'] | null;
+  reasoning: string | null;
+  ratified: boolean | null;
+  inCanon: boolean | null;
+  evidence: QuotedPassage[];
+  context: QuotedPassage[];
+}
+
+/** All values of a field, the last one first. */
+function listSaid(fact: BibleFact): Said[] {
+  const replaced = listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
+  return [
+    { ...fact, recordId: null },
+    ...replaced.map(({ id: recordId, supersededValue: assertedValue, ...record }) => ({
+      ...record,
+      assertedValue,
+      recordId,
+    })),
+  ];
+}
+
+const passageRow = (
+  factId: string,
+  { documentId, chunkId, candidateId, charStart, charEnd, ...said }: QuotedPassage,
+) => ({
+  id: randomUUID(),
+  fact_id: factId,
+  document_id: documentId,
+  chunk_id: chunkId,
+  candidate_id: candidateId,
+  char_start: charStart,
+  char_end: charEnd,
+  quote: said.quote,
+  locator: said.locator,
+});
+
+/** As rows: what an older version has stored may lack what a new fact has to have, and no undo fails for that. */
+function say({ subjectKind, subjectRef, field }: FactField, said: Said, passages: readonly QuotedPassage[]): void {
+  const place = { subjectKind, subjectRef, field };
+  const known = factAt(place);
+  const id = known?.id ?? randomUUID();
+  const { assertedValue, origin, ratified } = said;
+  if (!origin && known) deleteFactsByIds([id], UNDONE);
+  if (origin) {
+    recordFactChanges(UNDONE, [id], () => {
+      insertRow(FACTS, {
+        id,
+        subject_kind: subjectKind,
+        subject_ref: subjectRef,
+        field,
+        asserted_value: assertedValue,
+        origin,
+        confidence: said.confidence ?? 'low',
+        reasoning: said.reasoning ?? '',
+        ratified: Number(ratified ?? false),
+        ratified_by: ratified ? 'human' : null,
+        in_canon: Number(said.inCanon ?? true),
+        // What she has ruled on the value in between says nothing of this one.
+        canon_set_by: null,
+        canon_set_at: null,
+      });
+      deleteRows(EVIDENCE, { fact_id: id });
+      for (const passage of passages) insertRow(EVIDENCE, passageRow(id, passage));
+    });
+  }
+  writeField(place, assertedValue);
+}
+
+interface Parting extends Pick<Joined, 'standing' | 'names'> {
+  /** For which of them a passage was quoted. */
+  ownerOf(passage: QuotedPassage): string;
+  /** The replaced values that the undo gives back by itself. */
+  returning: ReadonlySet<unknown>;
+}
+
+/** Reads a field of the one subject before the undo. What this answers is to be called after it. */
+export function partField(place: FactField, { standing, names, ownerOf, returning }: Parting): () => void {
+  const { subjectKind, subjectRef, field } = place;
+  const rewrite = STATED[subjectKind]?.rewrite;
+  const fact = factAt(place);
+  if (!fact || !rewrite) return () => undefined;
+  const placeOf = (name: string) => ({ subjectKind, subjectRef: rewrite(subjectRef, standing, name), field });
+
+  const [keeper] = names;
+  const values = listSaid(fact)
+    .filter(({ recordId }) => !returning.has(recordId))
+    .map((said) => {
+      const speaking = said.evidence.length > 0 ? said.evidence : said.context;
+      return { said, owners: new Set(speaking.length > 0 ? speaking.map(ownerOf) : [keeper]) };
+    });
+  const lastOf = (name: string): Said | undefined => values.find(({ owners }) => owners.has(name))?.said;
+  const home = names.find((name) => lastOf(name)) ?? keeper;
+
+  return () => {
+    fileFact(fact, placeOf(home));
+    if (home !== keeper) writeField(placeOf(keeper), '');
+    for (const name of names) {
+      const said = lastOf(name);
+      if (!said || (name === home && said.recordId === null)) continue;
+      if (name !== home) archiveOther(placeOf(name), said.assertedValue);
+      const passages = [...said.evidence, ...said.context].filter((passage) => ownerOf(passage) === name);
+      say(placeOf(name), said, passages);
+    }
+    recordFactChanges(UNDONE, [fact.id], () => {
+      for (const passage of [...fact.evidence, ...fact.context]) {
+        if (ownerOf(passage) !== home) deleteRows(EVIDENCE, { id: passage.id, fact_id: fact.id });
+      }
+    });
+    for (const { said, owners } of values.filter(({ said: { recordId } }) => recordId !== null)) {
+      const whose = names.find((name) => owners.has(name)) ?? keeper;
+      // A value that stands again isn't a replaced one.
+      if (said.assertedValue === lastOf(whose)?.assertedValue) deleteRows(ARCHIVE, { id: said.recordId });
+      else updateRows(ARCHIVE, { id: said.recordId }, { subject_ref: placeOf(whose).subjectRef });
+    }
+  };
+}

@@ -1,0 +1,62 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
+import type { IdentityMergeEntry } from '../../../../shared/types/identity/identityLedger';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
+import { RENAME_IDENTITY_CLASS } from '../../identity/rename';
+import { underCurrentNames } from '../promotion/currentNames';
+
+/** Whom the texts mean once merges are undone. */
+
+/** Several subjects that were one. */
+export interface Joined {
+  kind: MergeSubjectKind;
+  /** What the one was called. */
+  standing: string;
+  /** Their own names, first that of the record which took in the others. */
+  names: readonly [string, ...string[]];
+}
+
+export function listJoined(undone: readonly IdentityMergeEntry[]): Joined[] {
+  const renames = undone.filter(({ identityClass }) => identityClass === RENAME_IDENTITY_CLASS);
+  const merges = undone.filter((one) => !renames.includes(one));
+  return [...groupBy(merges, (one) => `${one.subjectKind} ${one.canonicalRef}`).values()].flatMap((group) => {
+    const [first] = group;
+    if (!first) return [];
+    const { subjectKind: kind, canonicalRef: keeper } = first;
+    // An absorb may have given the one record the name of the other.
+    const renamed = renames.find((one) => one.subjectKind === kind && one.losingRef === keeper);
+    const names: Joined['names'] = [keeper, ...group.map(({ losingRef }) => losingRef)];
+    return { kind, standing: renamed?.canonicalRef ?? keeper, names };
+  });
+}
+
+/** A finding under the names that it has without some merges, and all of those names of one kind. */
+export interface Told {
+  finding: IngestionCandidate;
+  names: string[];
+}
+
+type Merge = Pick<IdentityMergeEntry, 'losingRef' | 'canonicalRef' | 'createdAt'>;
+const isSame = (one: Merge, other: Merge): boolean =>
+  one.losingRef === other.losingRef && one.canonicalRef === other.canonicalRef && one.createdAt === other.createdAt;
+
+export function openNamesWithout(kind: MergeSubjectKind, undone: readonly Merge[]) {
+  const merges = listMergeCanonicals(kind).filter((merge) => !undone.some((one) => isSame(one, merge)));
+  function nameNow(name: string): string {
+    const last = merges.findLastIndex(({ losingRef }) => losingRef === name);
+    // In the order of the decisions, since names may have been swapped.
+    return merges
+      .slice(Math.max(0, last))
+      .reduce((at, { losingRef, canonicalRef }) => (at === losingRef ? canonicalRef : at), name);
+  }
+  return (finding: IngestionCandidate): Told => {
+    const names: string[] = [];
+    const { payload } = underCurrentNames(finding, (kinds, name) => {
+      if (!kinds.includes(kind)) return name;
+      names.push(nameNow(name));
+      return nameNow(name);
+    });
+    return { finding: { ...finding, payload }, names };
+  };
+}

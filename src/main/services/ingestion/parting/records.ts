@@ -1,0 +1,69 @@
+import { decodeList } from '../../../../shared/common/storedValues';
+import { asList, asText } from '../../../../shared/common/unknownValues';
+import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
+import {
+  CARRIED_SITES,
+  columnOfField,
+  fieldOfColumn,
+  KIND_OF_NAMING_TABLE,
+  PROFILE_TABLE,
+  SITES,
+} from '../../../../shared/identity/nameSites';
+import type { FactField } from '../../../db/queries/facts/factEvidence';
+import { rowOf, updateRows } from '../../../db/queries/identity/tableRows';
+import { restateFact } from '../../identity/identityMerge/restatedFacts';
+import type { Joined, Told } from './names';
+
+/** Where a record, such as a scene, names one of those who were one, it names whom its findings mean. */
+export function nameAgain({ subjectKind, subjectRef: name }: FactField, { kind, names }: Joined, told: Told[]): void {
+  const isJoined = (entry: unknown): boolean => names.includes(entry as string);
+  for (const { table, column, kinds, shape } of [...SITES, ...CARRIED_SITES]) {
+    if (KIND_OF_NAMING_TABLE[table] !== subjectKind || !kinds.includes(kind)) continue;
+    const said = told.flatMap(({ finding }) => finding.payload[fieldOfColumn(column)]);
+    const meant = [...new Set(said.filter(isJoined))];
+    const oldValue = asText(rowOf(table, { name })?.[column]);
+    const isList = shape === 'json-array';
+    const entries = isList ? decodeList(oldValue) : [oldValue];
+    const at = entries.findIndex(isJoined);
+    if (at < 0 || meant.length === 0 || (!isList && meant.length > 1)) continue;
+    const renamed = entries.toSpliced(at, 1, ...meant).filter((entry, place, all) => all.indexOf(entry) === place);
+    const left = renamed.filter((entry) => !isJoined(entry) || meant.includes(entry));
+    const newValue = isList ? JSON.stringify(left) : asText(left[0]);
+    updateRows(table, { name }, { [column]: newValue });
+    restateFact({ subject_kind: subjectKind, subject_ref: name }, { column, oldValue, newValue });
+  }
+}
+
+/**
+ * Lists have no facts: each of those who were one gets back the entries that were told of it. `listAll` has all findings.
+ * To be called before the undo, and what this answers after it.
+ */
+export function partLists({ kind, standing, names }: Joined, told: Told[], listAll: () => Told[]): () => void {
+  const table = PROFILE_TABLE[kind];
+  const listIn = (name: string, column: string): unknown[] => decodeList(rowOf(table, { name })?.[column]);
+  const entriesAbout = (name: string, field: string, findings: Told[]): unknown[] =>
+    findings
+      .filter((one) => one.finding.candidateType === kind && one.names.includes(name))
+      .flatMap(({ finding }) => asList(finding.payload[field]));
+  const fields = fieldNames(BIBLE_FIELDS[kind], 'array').map((field) => {
+    const stood = listIn(standing, columnOfField(field));
+    const toldOf = names.map((name) => ({
+      name,
+      // What she has taken out since was wrong for the one that was left.
+      entries: entriesAbout(name, field, told).filter((entry) => name !== names[0] || stood.includes(entry)),
+    }));
+    return { field, toldOf };
+  });
+  return () => {
+    for (const { field, toldOf } of fields) {
+      const column = columnOfField(field);
+      for (const { name, entries } of toldOf) {
+        const others = toldOf.filter((one) => one.name !== name).flatMap((one) => one.entries);
+        if (others.length + entries.length === 0) continue;
+        const own = others.length > 0 ? entriesAbout(name, field, listAll()) : [];
+        const left = listIn(name, column).filter((entry) => !others.includes(entry) || own.includes(entry));
+        updateRows(table, { name }, { [column]: JSON.stringify([...new Set([...left, ...entries])]) });
+      }
+    }
+  };
+}

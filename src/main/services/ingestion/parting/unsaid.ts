@@ -1,0 +1,63 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import { asText } from '../../../../shared/common/unknownValues';
+import { isCatalogued } from '../../../../shared/facts/bibleFields';
+import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
+import { listRevisedTexts } from '../../../db/queries/facts/documents';
+import type { FactField } from '../../../db/queries/facts/factEvidence';
+import { listDecided } from '../../../db/queries/ingestion/candidates';
+import { persistedStrings } from '../promotion/adapter';
+import { listValuesOf } from './fields';
+import type { Told } from './names';
+
+/** What the references of facts are joined from. */
+const REF_FIELDS: Partial<Record<CandidateType, string[]>> = {
+  character: ['name'],
+  location: ['name'],
+  prop: ['name'],
+  relationship: ['from', 'to', 'type'],
+  skill: ['character', 'skill'],
+  containment: ['child', 'parent'],
+};
+
+/** Tells whether a value was written to a subject at any time, or was known of a title before the merge. */
+function openKnownValues(mergedAt: number) {
+  const known = new Map<string, Set<unknown>>();
+  function valuesOf(key: string, list: () => unknown[]): Set<unknown> {
+    const values = known.get(key) ?? new Set(list());
+    known.set(key, values);
+    return values;
+  }
+  return (kind: CandidateType, title: string, place: FactField, value: string): boolean => {
+    const before = () =>
+      listDecided(kind, title)
+        .filter(({ promotedAt }) => promotedAt && Date.parse(promotedAt) < mergedAt)
+        .map(({ payload }) => payload[place.field]);
+    return (
+      valuesOf(`of ${kind} ${place.subjectRef} ${place.field}`, () => listValuesOf(place)).has(value) ||
+      valuesOf(`under ${kind} ${title} ${place.field}`, before).has(value)
+    );
+  };
+}
+
+/**
+ * Where one reading told of several who were one, only one of their values had room, and a tie between them had none. Answers
+ * the findings to be promoted once more: these, and what was written of the same subject after them.
+ */
+export function listUnsaid(told: readonly Told[], isWritten: (id: string) => boolean, mergedAt: number): string[] {
+  const revised = new Set(listRevisedTexts());
+  const isKnown = openKnownValues(mergedAt);
+  const findings = told.flatMap(({ finding: { id, candidateType: kind, title, payload, documentId } }) => {
+    const refFields = REF_FIELDS[kind];
+    if (!refFields || !isCatalogued(kind) || revised.has(documentId ?? '')) return [];
+    const subjectRef = refFields.map((field) => asText(payload[field])).join('|');
+    const isUnsaid = Object.entries(persistedStrings(payload, kind)).some(
+      ([field, value]) => !isKnown(kind, title, { subjectKind: kind, subjectRef, field }, value),
+    );
+    return { id, subject: `${kind} ${subjectRef}`, isUnsaid };
+  });
+  return [...groupBy(findings, ({ subject }) => subject).values()].flatMap((ofSubject) => {
+    const first = ofSubject.findIndex(({ isUnsaid }) => isUnsaid);
+    const since = first < 0 ? [] : ofSubject.slice(first);
+    return since.filter(({ id, isUnsaid }) => isUnsaid || isWritten(id)).map(({ id }) => id);
+  });
+}
