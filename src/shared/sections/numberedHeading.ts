@@ -1,4 +1,4 @@
-import { parseRoman } from '../common/romanNumerals';
+import { parseRoman, toRoman } from '../common/romanNumerals';
 
 /** What the novels of several languages call a chapter, as part of a pattern. */
 export const CHAPTER_WORDS = 'chapter|chapitre|глава|kapitel|cap[ií]tulo';
@@ -26,3 +26,17 @@ export function readNumbered(
   if (!number) return null;
   return { number, rest: examined.slice(opening.length), isBare, mayBeInitial: INITIAL.test(trimmed) };
 }
+
+const CHAPTER_NUMBER = new RegExp(
+  `^((?:#{1,6}\\s+)?[*_]*(?:${CHAPTER_WORDS})\\s+)(\\d+|[IVXLCDM]+)(?![\\p{L}\\d])`,
+  'gimu',
+);
+
+/** The text as it stands where its chapters have moved by so many places. */
+export const renumberChapters = (text: string, by: number): string =>
+  text.replace(CHAPTER_NUMBER, (heading: string, label: string, numeral: string) => {
+    const roman = parseRoman(numeral);
+    const number = (roman ?? Number(numeral)) + by;
+    if (!(number > 0)) return heading;
+    return label + (roman ? toRoman(number) : number);
+  });

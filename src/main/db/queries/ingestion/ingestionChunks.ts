@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, ne, type SQL, sql } from 'drizzle-orm';
 import { normModel } from '../../../../shared/ai/modelNames';
 import { decodeList } from '../../../../shared/common/storedValues';
+import { renumberChapters } from '../../../../shared/sections/numberedHeading';
 import type { ChunkTriageLabels, DocumentChunk, StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import { sha256 } from '../../../files/sha256';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
@@ -33,10 +34,19 @@ const UNLABELLED: Labels = {
 
 type Worded = Pick<StoredChunk, 'text' | 'chunkHash'>;
 
-/** The hashes of passages that say the same. The last one of a text ends otherwise as soon as a chapter follows it. */
+/** A draft moves a chapter by the few that were put in, split or cut before it. */
+const MOVES = [1, -1, 2, -2, 3, -3];
+
+/**
+ * The hashes of passages that say the same. The last one of a text ends otherwise as soon as a chapter follows it, and a
+ * chapter that is put in front changes the numbers in the headings of all others.
+ */
 const hashesLike = ({ text, chunkHash }: Worded): string[] => [
   chunkHash,
   ...['', '\n', '\n\n'].map((end) => sha256(text.replace(/\n*$/, end))),
+  ...MOVES.map((by) => renumberChapters(text, by))
+    .filter((moved) => moved !== text)
+    .map(sha256),
 ];
 
 const saysTheSameAs = (passages: readonly Worded[]): SQL =>

@@ -1,4 +1,5 @@
 import { codePointCount, indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
+import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
 import { toLines } from '../../../../shared/common/textLines';
 import type { ChapterSpine } from '../../../../shared/types/ingestion/chapterSpine';
@@ -124,9 +125,14 @@ type Place = Omit<Opening, 'chapter'>;
 
 /** Finds where chapters begin in a text that has their words. */
 function createPlaceFinder(known: readonly KnownChapter[], { text, lines }: ReadText) {
-  type WrittenLine = ReadText['lines'][number];
-  const findLines = (isSought: (line: WrittenLine) => boolean): number[] =>
-    lines.flatMap((line, at) => (isSought(line) ? at : []));
+  const places = lines.map((line, at) => ({ at, ...line }));
+  const placesOfText = groupBy(places, ({ text: line }) => line);
+  const placesOfTitle = groupBy(
+    places.flatMap(({ at, titles }) => [...new Set(titles)].map((title) => ({ at, title }))),
+    ({ title }) => title,
+  );
+  const findLines = (written = ''): number[] => (placesOfText.get(written) ?? []).map(({ at }) => at);
+  const findTitles = (title: string): number[] => (placesOfTitle.get(title) ?? []).map(({ at }) => at);
   function hasWords({ length, sentences }: KnownChapter, from = text.length): boolean {
     const beneath = sentencesOf(sliceByCodepoint(text, from, from + length));
     return findAlike({ titles: [], sentences: beneath }, [{ titles: [], sentences }]) !== undefined;
@@ -148,12 +154,11 @@ function createPlaceFinder(known: readonly KnownChapter[], { text, lines }: Read
 
   function byHeading(chapter: KnownChapter): Place | null {
     const [first] = chapter.lines;
-    const line =
-      lines[findLines((each) => each.text === first).find((at) => hasWords(chapter, lines[at]?.start)) ?? -1];
+    const line = lines[findLines(first).find((at) => hasWords(chapter, lines[at]?.start)) ?? -1];
     return line ? { charStart: line.start, proseStart: line.start } : null;
   }
   function byTitle(chapter: KnownChapter): Place | null {
-    const titles = findLines((line) => line.titles.includes(chapter.title));
+    const titles = findTitles(chapter.title);
     const line = lines[titles.find((at) => isTitle(chapter, at) && !isHeading(at - 1)) ?? -1];
     return line ? { charStart: line.start, proseStart: line.end } : null;
   }
@@ -164,7 +169,7 @@ function createPlaceFinder(known: readonly KnownChapter[], { text, lines }: Read
       isHeading(at - 1) || ((lines[at - 1]?.text.length ?? 0) <= LONGEST_HEADING && isHeading(at - 2));
     const beginnings = chapter.lines
       .slice(0, OPENING_LINES)
-      .flatMap((own, index) => (isCopied(own) ? [] : findLines((line) => line.text === own).map((at) => at - index)));
+      .flatMap((own, index) => (isCopied(own) ? [] : findLines(own).map((at) => at - index)));
     const line = lines[beginnings.find((at) => hasWords(chapter, lines[at]?.start) && !isHeaded(at)) ?? -1];
     // The empty line above it says that its first line is no heading.
     return line ? { charStart: Math.max(0, line.start - 1), proseStart: line.start } : null;
