@@ -1359,6 +1359,87 @@ test.each(['title', 'numbered', 'none'] as const)(
   },
 );
 
+/** Cuts a chapter in two here, as an author does who types the second half as a new one. */
+function splitHere(title: string, second: string): string[] {
+  const body = getSection(idOf(title))?.body.trim() ?? '';
+  const cut = body.indexOf(`Behind the ${title} they counted lantern 12`);
+  updateSectionBody(idOf(title), body.slice(0, cut));
+  typeBehind(title, second, body.slice(cut));
+  return shown();
+}
+
+test('a chapter that she has split here keeps both halves, whatever comes back of it', async () => {
+  const chapters = ['Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well', 'Inn', 'Quay'];
+  await read(novel(...chapters));
+  const before = splitHere('Mill', 'Weir');
+  const [file = ''] = exported();
+  // The second half and what follows, without what stands before it.
+  await read(file.slice(file.indexOf('Weir')));
+  expect(shown()).toEqual(before);
+  await read(file);
+  // A draft from before the split, and a part of it.
+  for (const draft of [novel(...chapters.with(0, 'Storm 2')), novel('Tower', 'Mill 2', 'Ford')]) {
+    expect(await read(draft)).toMatchObject({ new: [], cut: [] });
+    expect(shown()).toHaveLength(before.length);
+    expect(shown().slice(2, 4)).toEqual(before.slice(2, 4));
+  }
+});
+
+test('a part that lacks a chapter has nothing in its place because of one that was written here', async () => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well', 'Inn', 'Quay'));
+  typeBehind('Mill', 'Weir', proseOf('Gate'));
+  const before = shown();
+  const [file = ''] = exported();
+  const part = file.slice(file.indexOf('II. Tower'), file.indexOf('V. Ledger'));
+  await read(part.replace(/III\. Mill[\s\S]*(?=Weir\n)/, ''));
+  expect(shown()).toEqual(before);
+});
+
+test('what she has typed, split, renamed and deleted here stays so, when an older export comes back', async () => {
+  const inParagraphs = (text: string): string => text.replace(/ (?=Behind the \w+ they counted lantern 15)/g, '\n\n');
+  await read(inParagraphs(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well')));
+  // Two of one name, the first of them a short one.
+  typeBehind('Tower', 'Later', proseOf('Gate').slice(0, 400));
+  updateSectionBody(typeBehind('Mill', 'Later', ''), proseOf('Inn'));
+  typeBehind('Ford', 'Weir', inParagraphs(proseOf('Quay')));
+  const [file = ''] = exported();
+  renameSection(idOf('Weir'), 'The Weir');
+  const before = shown();
+  expect((await read(file))?.new).toEqual([]);
+  expect(shown()).toEqual(before);
+});
+
+test('the export of a book that has a number twice is known by its chapters', async () => {
+  const numbered = (...chapters: string[]): string =>
+    chapters.map((chapter, at) => `Chapter ${at + 1}\n\n${proseOf(chapter)}`).join('\n\n');
+  await read(numbered('Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well', 'Inn', 'Quay'));
+  await read(numbered('Storm', 'Gate', 'Tower', 'Mill'));
+  const [file = ''] = exported();
+  expect(file.split('Chapter 4')).toHaveLength(3);
+  const corrected = file.replace('lantern 7', 'barrel 7');
+  await read(corrected);
+  expect(exported()).toEqual([corrected]);
+});
+
+test('whoever she has ruled on is known in a chapter that she split off here, which comes back alone', async () => {
+  const keeper = 'Behind the Mill they counted lantern 20 1 times';
+  const readMara = async (text: string, source: Partial<FunnelInput> = {}) => {
+    const mara = item('character', 'Mara', { name: 'Mara', occupation: 'keeper' }, [revealed('occupation', keeper)]);
+    const extractor = scriptedExtractor((passage) => (passage.text.includes(keeper) ? [mara] : []));
+    const input = { text, book: { title: 'Salt', logline: '' }, ...source };
+    await runIngestionFunnel(input, { classifier: worthyClassifier(), extractor });
+    return listCandidatesByStatus('pending').map(({ id }) => id);
+  };
+  updateCandidateStatusBulk(await readMara(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger')), 'approved');
+  await runPromotion(graph);
+  splitHere('Mill', 'Weir');
+  const weir = `Weir\n\n${getSection(idOf('Weir'))?.body.replace('lantern 14', 'barrel 14')}`;
+  expect(await readMara(weir, { materialKind: 'chapter_draft', runId: 'run' })).toEqual([]);
+  await runPromotion(graph);
+  const [quote] = listFactsForSubject('character', 'Mara')[0]?.evidence ?? [];
+  expect(resolveChapterAt(quote?.documentId ?? '', quote?.charStart ?? 0)).toBe(idOf('Weir'));
+});
+
 test('of a novel that she has mostly written anew here, the export is no second novel', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger'));
   for (const title of ['Tower', 'Mill', 'Ford', 'Ledger']) updateSectionBody(idOf(title), proseOf(`New${title}`));

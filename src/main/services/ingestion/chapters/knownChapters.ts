@@ -12,7 +12,7 @@ import { LONGEST_HEADING, ownHeadingLine, printedTitles } from '../../sections/c
 import { detectChapters, MIN_CHAPTER_SPAN } from '../../sections/detection/chapterDetection';
 import { writtenHereIn } from '../../sections/writtenHere';
 import { listDeletedHere } from './chapterSpine/readChapters';
-import { findAlike } from './pairChapters';
+import { findAlike, isNumberAlone } from './pairChapters';
 import { countShared, sentencesOf } from './sharedSentences';
 
 /**
@@ -73,12 +73,23 @@ function listTellable(bookId: string): SectionRow[] {
 }
 
 /** What she has deleted of those written here, up to where the text goes on with what she has kept, or put elsewhere. */
-function* listDeleted(known: readonly KnownChapter[]): Steps<KnownChapter[]> {
+function* listDeleted(): Steps<KnownChapter[]> {
   const deleted = yield* listDeletedHere();
   if (deleted.length === 0) return [];
-  const written = listBooks().flatMap(({ id }) => listSectionsWrittenIn(id));
-  const all = [...known, ...written.map(({ title, body }) => ({ title, lines: linesOf(body) }))];
-  const kept = new Set(all.flatMap(({ title, lines }) => [title, ...lines]));
+  const left: Omit<KnownChapter, 'isHeaded' | 'isPlaced'>[] = [];
+  for (const { id } of listBooks()) {
+    for (const { title, body } of [...listTellable(id), ...listSectionsWrittenIn(id)]) {
+      left.push(asKnown(title, body));
+      yield;
+    }
+  }
+  const kept = new Set(left.flatMap(({ title, lines }) => [title, ...lines]));
+  // A later text may tell what is gone from this one.
+  const livesOn = ({ sentences }: KnownChapter): boolean =>
+    findAlike(
+      { titles: [], sentences },
+      left.map((chapter) => ({ titles: [], sentences: chapter.sentences })),
+    ) !== undefined;
   return deleted
     .map(({ title, body }) => {
       const lines = linesOf(body);
@@ -86,18 +97,21 @@ function* listDeleted(known: readonly KnownChapter[]): Steps<KnownChapter[]> {
       const own = lines.slice(0, end < 0 ? lines.length : end).join('\n\n');
       return { ...asKnown(title, own), isHeaded: false, isPlaced: false };
     })
-    .filter(({ sentences }) => sentences.size > 0);
+    .filter((chapter) => chapter.sentences.size > 0 && !livesOn(chapter));
 }
 
-/** All chapters of each book that seems to have one without a heading of its own in this text. */
-function* listKnown(documentId: string, { lines }: ReadText): Steps<KnownChapter[]> {
+/**
+ * All chapters of each book that seems to have one without a heading of its own in this text; of every book, where the
+ * headings leave a doubt.
+ */
+function* listKnown(documentId: string, { lines }: ReadText, isDoubtful = false): Steps<KnownChapter[]> {
   const written = new Set(lines.map(({ text }) => text));
   const titles = new Set(lines.flatMap((line) => line.titles));
   const known: KnownChapter[] = [];
   for (const { id } of listBooks()) {
     yield;
     const isTitled = outlineOf(id).some(({ title }) => titles.has(title));
-    if (!isTitled && listSectionsWrittenIn(id).length === 0) continue;
+    if (!isDoubtful && !isTitled && listSectionsWrittenIn(id).length === 0) continue;
     const isWrittenHere = writtenHereIn(id);
     const isHeaded = (section: SectionRow): boolean =>
       ownHeadingLine(section.title, section.body.trim(), isWrittenHere(section)) !== null;
@@ -110,7 +124,7 @@ function* listKnown(documentId: string, { lines }: ReadText): Steps<KnownChapter
     const sections = listTellable(id).filter(
       (section) => section.origin !== 'promoted' || section.documentId !== documentId,
     );
-    if (!sections.some((section) => isTold(section) && !isHeaded(section))) continue;
+    if (!isDoubtful && !sections.some((section) => isTold(section) && !isHeaded(section))) continue;
     for (const section of sections) {
       const chapter = asKnown(section.title, section.body);
       const isPlaced = section.charStart !== null || chapter.sentences.size > 0;
@@ -118,13 +132,14 @@ function* listKnown(documentId: string, { lines }: ReadText): Steps<KnownChapter
       yield;
     }
   }
-  return [...known, ...(yield* listDeleted(known))];
+  return [...known, ...(yield* listDeleted())];
 }
 
 type Place = Omit<Opening, 'chapter'>;
 
 /** Finds where chapters begin in a text that has their words. */
 function createPlaceFinder(known: readonly KnownChapter[], { text, lines }: ReadText) {
+  type WrittenLine = ReadText['lines'][number];
   const places = lines.map((line, at) => ({ at, ...line }));
   const placesOfText = groupBy(places, ({ text: line }) => line);
   const placesOfTitle = groupBy(
@@ -133,34 +148,51 @@ function createPlaceFinder(known: readonly KnownChapter[], { text, lines }: Read
   );
   const findLines = (written = ''): number[] => (placesOfText.get(written) ?? []).map(({ at }) => at);
   const findTitles = (title: string): number[] => (placesOfTitle.get(title) ?? []).map(({ at }) => at);
-  function hasWords({ length, sentences }: KnownChapter, from = text.length): boolean {
+  /** How many of its sentences stand beneath a place; none where that is another chapter. */
+  function countWords({ length, sentences }: KnownChapter, from = text.length): number {
     const beneath = sentencesOf(sliceByCodepoint(text, from, from + length));
-    return findAlike({ titles: [], sentences: beneath }, [{ titles: [], sentences }]) !== undefined;
+    const isAlike = findAlike({ titles: [], sentences: beneath }, [{ titles: [], sentences }]) !== undefined;
+    return isAlike ? countShared(beneath, sentences) : 0;
+  }
+  /** Two chapters may have one heading, and the end of a short one reaches into the next. */
+  function findLikest(places: readonly number[], countAt: (at: number) => number): WrittenLine | undefined {
+    const counts = places.map(countAt);
+    const most = Math.max(...counts);
+    return most > 0 ? lines[places[counts.indexOf(most)] ?? -1] : undefined;
   }
   /** "Chapter 4", which opens what stands beneath it, also where that is a title. A date in her own prose is none. */
   function isHeading(at: number): boolean {
     const { text: line = '', titles = [] } = lines[at] ?? {};
-    const isHers = known.some(
-      (other) => !other.isHeaded && (titles.includes(other.title) || other.lines.includes(line)),
-    );
+    const isTitled = ({ title }: KnownChapter): boolean => titles.includes(title) && !isNumberAlone(title);
+    const isHers = known.some((other) => !other.isHeaded && (isTitled(other) || other.lines.includes(line)));
     return ownHeadingLine('', line) !== null && !isHers;
   }
-  function isTitle(chapter: KnownChapter, at: number): boolean {
+  /** What holds no sentence is known by the line beneath its title. */
+  function isShortOne(chapter: KnownChapter, at: number): boolean {
     const next = lines[at + 1];
-    if (chapter.sentences.size > 0) return hasWords(chapter, lines[at]?.end);
     if (chapter.lines.length > 0) return next?.text === chapter.lines[0];
     return !next || known.some((other) => next.text === other.lines[0] || next.titles.includes(other.title));
   }
 
   function byHeading(chapter: KnownChapter): Place | null {
     const [first] = chapter.lines;
-    const line = lines[findLines(first).find((at) => hasWords(chapter, lines[at]?.start)) ?? -1];
+    const headings = findLines(first);
+    const line = findLikest(headings, (at) => countWords(chapter, lines[at]?.start));
     return line ? { charStart: line.start, proseStart: line.start } : null;
   }
   function byTitle(chapter: KnownChapter): Place | null {
-    const titles = findTitles(chapter.title);
-    const line = lines[titles.find((at) => isTitle(chapter, at) && !isHeading(at - 1)) ?? -1];
+    const titles = findTitles(chapter.title).filter((at) => !isHeading(at - 1));
+    const line = findLikest(titles, (at) =>
+      chapter.sentences.size > 0 ? countWords(chapter, lines[at]?.end) : Number(isShortOne(chapter, at)),
+    );
     return line ? { charStart: line.start, proseStart: line.end } : null;
+  }
+  /** She may have called it something else when she exported it: a line that stands behind the end of another chapter. */
+  function findFormerTitle(at: number): WrittenLine | undefined {
+    const title = lines[at - 1];
+    const isProse = known.some((other) => other.lines.includes(title?.text ?? ''));
+    if (!title || isProse || title.text.length > LONGEST_HEADING) return undefined;
+    return at === 1 || known.some((other) => other.lines.at(-1) === lines[at - 2]?.text) ? title : undefined;
   }
   function byFirstLines(chapter: KnownChapter): Place | null {
     // Nobody can tell where a passage begins that she has copied from another chapter.
@@ -170,7 +202,9 @@ function createPlaceFinder(known: readonly KnownChapter[], { text, lines }: Read
     const beginnings = chapter.lines
       .slice(0, OPENING_LINES)
       .flatMap((own, index) => (isCopied(own) ? [] : findLines(own).map((at) => at - index)));
-    const line = lines[beginnings.find((at) => hasWords(chapter, lines[at]?.start) && !isHeaded(at)) ?? -1];
+    const line = findLikest(beginnings, (at) => (isHeaded(at) ? 0 : countWords(chapter, lines[at]?.start)));
+    const title = line && findFormerTitle(lines.indexOf(line));
+    if (title) return { charStart: title.start, proseStart: line.start };
     // The empty line above it says that its first line is no heading.
     return line ? { charStart: Math.max(0, line.start - 1), proseStart: line.start } : null;
   }
@@ -216,7 +250,7 @@ function leaveOut(openings: readonly Opening[], { text }: ReadText) {
 export function* findChapters({ id, content }: StoredDocument): Steps<ChapterSpine> {
   const read = readLines(content);
   yield;
-  const known = yield* listKnown(id, read);
+  let known = yield* listKnown(id, read);
   const openingsOf = (isHeaded: boolean) =>
     findOpenings(
       known.filter((chapter) => chapter.isHeaded === isHeaded),
@@ -224,11 +258,14 @@ export function* findChapters({ id, content }: StoredDocument): Steps<ChapterSpi
       read,
     );
   const written = yield* openingsOf(false);
-  if (written.length === 0) return detectChapters(content);
-
   const rest = leaveOut(written, read);
   const spine = detectChapters(rest.content);
   yield;
+  if (written.length === 0) {
+    if (spine.confidence !== 'low') return spine;
+    // A book that was revised in parts may have a number twice, until the next whole draft.
+    known = yield* listKnown(id, read, true);
+  }
   const detected = spine.chapters.map((chapter) => ({ ...chapter, charStart: rest.placeOf(chapter.charStart) }));
   // Without the others, these may be too few or too short to be found, or their numbers have a gap.
   const missed = (yield* openingsOf(true)).filter(

@@ -17,7 +17,7 @@ const LEAST_LIKENESS = 0.2;
 /** "Chapter 5" names a place in the book, and after a cut another chapter stands there. */
 const LABELLED_NUMBER = new RegExp(`^ (?:${CHAPTER_WORDS}|adventure) (?:\\d+|[ivxlcdm]+|premier) $`);
 
-const isNumberAlone = (title: string): boolean =>
+export const isNumberAlone = (title: string): boolean =>
   LABELLED_NUMBER.test(skeletonText(title)) || readWordedHeading(title) === '' || readNumeralAlone(title) !== null;
 
 const likeness = ({ sentences: one }: ChapterText, { sentences: other }: ChapterText): number =>

@@ -27,8 +27,9 @@ function findGaps(
   shown: readonly StoredChapter[],
   found: readonly FoundChapter[],
   toldIn: ReadonlyMap<StoredChapter, FoundChapter>,
+  leftAsWritten: ReadonlySet<FoundChapter>,
 ): Gap[] {
-  const known = new Set(toldIn.values());
+  const known = new Set([...toldIn.values(), ...leftAsWritten]);
   const inBook = new Set(shown.flatMap(({ sentences }) => [...sentences]));
   // One that was split off another says nothing new.
   const isNew = (chapter: FoundChapter): boolean =>
@@ -59,26 +60,40 @@ function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[]): boo
   return sum(leftOff) * 3 > length || sum(gaps.map(({ chapters }) => chapters.length)) * 2 > length;
 }
 
+/** What she has written here stands in the book, whatever a text tells in its place. */
+export interface WrittenInBook {
+  /** The chapters of the text that the book doesn't show for that reason. */
+  leftAsWritten: ReadonlySet<FoundChapter>;
+  wordsOf(chapter: StoredChapter): ReadonlySet<string>;
+}
+
 /** `shown` has the chapters in the order of the book. */
 export function judgeMissing(
   shown: readonly StoredChapter[],
   found: readonly FoundChapter[],
   pairs: ReadonlyMap<FoundChapter, StoredChapter>,
+  { leftAsWritten, wordsOf }: WrittenInBook,
 ): MissingChapters {
   const toldIn = new Map(Array.from(pairs, ([chapter, stored]) => [stored, chapter]));
-  const joined = shown.flatMap((stored) => {
-    const { row, sentences } = stored;
-    const into = !toldIn.has(stored) && found.find((one) => countShared(sentences, one.sentences) * 2 > sentences.size);
-    return into ? { stored, row, into } : [];
+  const goneInto = shown.flatMap((stored) => {
+    const words = wordsOf(stored);
+    const into = !toldIn.has(stored) && found.find((one) => countShared(words, one.sentences) * 2 > words.size);
+    return into ? { stored, row: stored.row, into } : [];
   });
-  for (const { stored, into } of joined) toldIn.set(stored, into);
+  for (const { stored, into } of goneInto) toldIn.set(stored, into);
 
-  const gaps = findGaps(shown, found, toldIn);
+  const gaps = findGaps(shown, found, toldIn, leftAsWritten);
   // Between two chapters that it shares with the book, a part may have written anew what stands there.
   const isKept = ({ chapters, instead, isAtEnd }: Gap): boolean => isAtEnd || instead < chapters.length;
-  const kept = isPart(gaps, shown) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
-  const rows = new Set(kept.map(({ row }) => row));
+  const untold = isPart(gaps, shown) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
+  // The book doesn't show where they have gone, and would lose their words.
+  const stillNeeded = goneInto.filter(({ into }) => leftAsWritten.has(into));
+  const rows = new Set([...untold, ...stillNeeded].map(({ row }) => row));
   const told = new Set(pairs.values());
   const missing = shown.filter((chapter) => !told.has(chapter)).map(({ row }) => row);
-  return { cut: missing.filter((row) => !rows.has(row)), joined, kept: [...rows] };
+  return {
+    cut: missing.filter((row) => !rows.has(row)),
+    joined: goneInto.filter(({ row }) => !rows.has(row)),
+    kept: [...rows],
+  };
 }

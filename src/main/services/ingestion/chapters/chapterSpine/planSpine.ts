@@ -1,4 +1,5 @@
 import type { Steps } from '../../../../../shared/common/steps';
+import { hasAuthoredBody } from '../../../../../shared/sections/sectionBody';
 import type { DetectedChapter } from '../../../../../shared/types/ingestion/chapterSpine';
 import {
   getChapterStarts,
@@ -55,18 +56,21 @@ export function* planSpine(documentId: string, { chapters }: SpineToPersist, oth
   const hasDrafts = texts.length > 1;
   const handover = yield* hasDrafts ? handOverDraft(documentId, found, drafts) : handOverAgain(documentId, found);
   const isDeleted = !handover && document.replacedBy === null && starts.length > 0;
-  if (isDeleted || (!handover && document.kind === CHAPTER_DRAFT)) return null;
-
   const home = handover ? (getBook(handover.bookId) ?? undefined) : yield* findHome(found);
+  if (isDeleted || (!home && document.kind === CHAPTER_DRAFT)) return null;
   const text = handover ?? { found, ...NO_EARLIER_DRAFT };
   const revised = pairRevised(documentId, text.pairs);
   const replaced = yield* listReplaced(documentId, texts, handover);
   const taken = [...revised.map(({ before }) => before), ...text.cut].flatMap((row) => row.documentId ?? []);
   const inPart = text.kept.length > 0 ? [...taken, ...replaced.flatMap(listRevised)] : [];
+  // It has only chapters that were written here, and she may have split them off others.
+  if (!handover && home) inPart.push(...drafts);
   const partsOf = inPart.filter((id) => id !== documentId && !replaced.includes(id));
   const earlier = [documentId, ...replaced, ...partsOf].flatMap((id) => [id, ...listEarlierDrafts(id)]);
   const earlierDrafts = [...new Set(earlier)].filter((id) => id !== documentId);
-  const quotations = yield* findQuotations(document, revised, earlierDrafts, text.kept);
+  // Where she has written, the book no longer shows all that is quoted from there.
+  const keptAsRead = text.kept.filter(({ bodyText }) => !hasAuthoredBody(bodyText));
+  const quotations = yield* findQuotations(document, revised, earlierDrafts, keptAsRead);
   return {
     document,
     drafts,

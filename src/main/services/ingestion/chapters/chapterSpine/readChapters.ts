@@ -85,9 +85,15 @@ export function* readStored(documentId: string): Steps<StoredText> {
     (!isCurrent ||
       charStart < Math.min(...known) ||
       spans.some((span) => (span.charStart ?? 0) < charStart && charStart < (span.charEnd ?? 0)));
-  const deleted = headings.filter(
-    ({ charStart }) => !isNew(charStart) && !spans.some((span) => span.charStart === charStart),
-  );
+  // Some had no heading that opens a chapter by itself.
+  const starts = [...new Set([...headings.map(({ charStart }) => charStart), ...known])].sort((a, b) => a - b);
+  const bodyEnd = headings.at(-1)?.charEnd ?? document.codepointLength;
+  const deleted = starts
+    .map((charStart, at) => {
+      const title = headings.find((heading) => heading.charStart === charStart)?.title ?? '';
+      return { number: at + 1, title, charStart, charEnd: starts[at + 1] ?? bodyEnd };
+    })
+    .filter(({ charStart }) => !isNew(charStart) && !spans.some((span) => span.charStart === charStart));
   return { chapters, deleted: yield* readFound(document.content, deleted), isNew };
 }
 
@@ -106,8 +112,11 @@ export function* listDeletedHere(): Steps<{ title: string; body: string }[]> {
     const text = indexCodePoints(document.content);
     for (const start of starts.filter((each) => !headings.includes(each))) {
       const end = [...headings, ...getChapterStarts(id)].filter((each) => each > start);
-      const body = sliceByCodepoint(text, start, Math.min(...end, text.length));
-      deleted.push({ title: printedTitles(firstNonBlankLine(body)).at(-1) ?? '', body });
+      const told = sliceByCodepoint(text, start, Math.min(...end, text.length));
+      const heading = firstNonBlankLine(told);
+      // An empty line above it says that its first line is no heading.
+      const body = told.startsWith('\n') ? told : told.trimStart().slice(heading.length);
+      deleted.push({ title: printedTitles(heading).at(-1) ?? '', body });
     }
     yield;
   }
