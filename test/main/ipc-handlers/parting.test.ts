@@ -173,3 +173,33 @@ test('the value that she has chosen for two who are one stands when a draft repe
   await read('Heights', FIRST[0], SECOND[1].replace('feared dogs', 'feared wolves'));
   expect(rowsOf('character_profiles', { name: 'Kate' })).toMatchObject([{ greatest_fear: 'wolves' }]);
 });
+
+test('what a text tells of one of two stays told when only another part of it is revised', async () => {
+  standIn.reset({ answer: readSentences });
+  await read('Heights', ...FIRST);
+  const runId = await merge('Kitty', 'Kate')();
+  const hall = [
+    'Kitty worked as a shepherd.',
+    'Ned feared cats.',
+    'Ned feared cats.',
+    'Kate worked as a nurse.',
+  ] as const;
+  await read('Wildfell Hall', ...hall);
+  await read('Wildfell Hall', `${hall[0]} Ned worked as a clerk.`, hall[1]);
+  await ask(NOW, 'identity:rollbackRun', { runId });
+  expect(rowsOf('character_profiles', { name: 'Kate' })).toMatchObject([{ occupation: 'nurse' }]);
+  expect(rowsOf('character_profiles', { name: 'Kitty' })).toMatchObject([{ occupation: 'shepherd' }]);
+});
+
+test.each(['Kate was called Kay.', 'Kitty was called Pim.', 'Kate was called Kay. Kitty was called Pim.'])(
+  'two who are one have all that a draft calls either of them: %s',
+  async (added) => {
+    standIn.reset({ answer: readSentences });
+    const told = 'Kate was called Kat. Kitty was called Puss.';
+    await read('Heights', told);
+    await merge('Kitty', 'Kate')();
+    await read('Heights', `${told} ${added}`);
+    const names = [...`${told} ${added}`.matchAll(/called (\w+)/g)].map(([, name]) => name);
+    expect(decodeStrings(rowsOf('character_profiles', { name: 'Kitty' })[0]?.aliases).sort()).toEqual(names.sort());
+  },
+);

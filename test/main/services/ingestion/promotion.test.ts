@@ -237,6 +237,24 @@ describe('in one series', () => {
     expect(ties.map(({ name }) => name).sort()).toEqual([mara, theirs]);
   });
 
+  test('whom her book only names is hers, though another world has told of a namesake', async () => {
+    const said = (field: string) => revealed(field, 'So it was told');
+    const world = { hand: 'variant', nonCanonical: true };
+    seedSource('theirs', 'So it was told.', world).propose('character', 'Mara', { role: 'thief' }, said('role'));
+    await runPromotion(graph);
+    const { propose } = seedSource('hers', 'So it was told.');
+    propose('skill', 'One', { character: 'Mara', skill: 'song' }, said('skill'));
+    await runPromotion(graph);
+    propose('character', 'Mara', { role: 'crew' }, said('role'));
+    await runPromotion(graph);
+    expect(
+      ['Mara', 'Mara (theirs)'].map((name) => [getCharacterProfile(name)?.role, listSkillsFor(name).length]),
+    ).toEqual([
+      ['crew', 1],
+      ['thief', 0],
+    ]);
+  });
+
   const story = 'Justine was calm. Justine was a maid.';
   const said = [revealed('currentStatus', 'Justine was calm'), revealed('occupation', 'Justine was a maid')];
   const justine = (field: string) => factOf('character', 'Justine', field);

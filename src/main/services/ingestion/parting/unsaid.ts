@@ -1,11 +1,13 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { asText } from '../../../../shared/common/unknownValues';
 import { isCatalogued } from '../../../../shared/facts/bibleFields';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
 import { listRevisedTexts } from '../../../db/queries/facts/documents';
 import type { FactField } from '../../../db/queries/facts/factEvidence';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { persistedStrings } from '../promotion/adapter';
+import { isStillTold } from '../promotion/earlierPassages';
 import { listValuesOf } from './fields';
 import type { Told } from './names';
 
@@ -44,11 +46,14 @@ function openKnownValues(mergedAt: number) {
  * the findings to be promoted once more: these, and what was written of the same subject after them.
  */
 export function listUnsaid(told: readonly Told[], isWritten: (id: string) => boolean, mergedAt: number): string[] {
-  const revised = new Set(listRevisedTexts());
+  const revised = listRevisedTexts();
+  const isTold = ({ documentId, fieldProvenance }: IngestionCandidate): boolean =>
+    fieldProvenance.some(({ sourceChunkId }) => isStillTold(revised, documentId, sourceChunkId ?? null));
   const isKnown = openKnownValues(mergedAt);
-  const findings = told.flatMap(({ finding: { id, candidateType: kind, title, payload, documentId } }) => {
+  const findings = told.flatMap(({ finding }) => {
+    const { id, candidateType: kind, title, payload } = finding;
     const refFields = REF_FIELDS[kind];
-    if (!refFields || !isCatalogued(kind) || revised.has(documentId ?? '')) return [];
+    if (!refFields || !isCatalogued(kind) || !isTold(finding)) return [];
     const subjectRef = refFields.map((field) => asText(payload[field])).join('|');
     const isUnsaid = Object.entries(persistedStrings(payload, kind)).some(
       ([field, value]) => !isKnown(kind, title, { subjectKind: kind, subjectRef, field }, value),

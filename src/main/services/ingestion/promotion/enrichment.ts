@@ -27,7 +27,7 @@ import { isInCapitals } from './writtenNames';
  * those, and an absent value empties nothing.
  */
 
-type Source = Pick<IngestionCandidate, 'runId' | 'documentId' | 'fieldProvenance'>;
+type Source = Pick<IngestionCandidate, 'id' | 'runId' | 'documentId' | 'fieldProvenance'>;
 
 /** What the bible says already is not written over by the same words in capitals. */
 export const withoutNewCapitals = (payload: Payload, row: SubjectRow | undefined): Payload =>
@@ -95,10 +95,14 @@ function joinedLists(
     (isFirstOfHers && !isAuthorsOwn(one)) ||
     (drafts.includes(one.documentId ?? '') && !isStillTold(drafts, one.documentId, one.sourceChunkId));
   const mayLose = (drafts.length > 0 || isFirstOfHers) && live.some((entry) => !told.includes(entry));
-  const toldBefore = (mayLose ? listDecided(kind, kind === 'scene' ? sceneNameInText(ref) : ref) : [])
-    .filter((one) => one.promotedAt && isGone(one))
+  const decided = mayLose ? listDecided(kind, kind === 'scene' ? sceneNameInText(ref) : ref) : [];
+  const toldBefore = decided.filter((one) => one.promotedAt && isGone(one)).flatMap((one) => listedIn(one, field));
+  // Of two who were merged, the text may tell it under the other name.
+  const toldHere = decided
+    .filter(({ id, documentId }) => id !== source.id && documentId !== null && documentId === source.documentId)
     .flatMap((one) => listedIn(one, field));
-  return [...new Set([...live.filter((entry) => !toldBefore.includes(entry)), ...told])];
+  const isLeft = (entry: unknown): boolean => !toldBefore.includes(entry) || toldHere.includes(entry);
+  return [...new Set([...live.filter(isLeft), ...told])];
 }
 
 export function enrichFields(

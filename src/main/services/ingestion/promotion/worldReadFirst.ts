@@ -1,23 +1,25 @@
 import { orderedPair } from '../../../../shared/records/variantGroups';
 import { composeVariantKey } from '../../../../shared/records/variantNames';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
-import { inTransaction } from '../../../db/database';
+import { inTransaction, stampSubjectCanon } from '../../../db/database';
 import { listSettledFields } from '../../../db/queries/facts/bibleFacts';
 import { listNamesOutsideCanon } from '../../../db/queries/facts/subjectQueue';
 import { deleteProfileRow, getProfileRow, insertProfileRow } from '../../../db/queries/identity/profileRows';
-import { listDecided } from '../../../db/queries/ingestion/candidates';
+import { getCandidate, listDecided } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
+import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { upsertVariantLink } from '../../../db/queries/records/variants/entityVariants';
 import { moveNameForGood } from '../../identity/identityMerge';
-import { currentName } from './currentNames';
-import { isUnruled, worldOf } from './ingestRouting';
+import { dispositionIsCanon, resolveIngestDisposition } from '../ingestDisposition';
+import { currentName, underCurrentNames } from './currentNames';
+import { CREATED, isUnruled, worldOf } from './ingestRouting';
 
 /**
  * Another world's text may be read before her own book, and its people have their plain names then. Once a text of this
  * world tells of them, the names are free for it, and whoever bore them goes on as the variant that the other order makes.
  */
 
-type Approved = Pick<IngestionCandidate, 'candidateType' | 'title' | 'runId' | 'documentId'>;
+type Approved = Pick<IngestionCandidate, 'id' | 'candidateType' | 'title' | 'runId' | 'documentId'>;
 
 /** What waits together is promoted in this order, so that another world's people find hers. */
 export function partByWorld<One extends Approved>(batch: readonly One[]): { here: One[]; elsewhere: One[] } {
@@ -40,27 +42,46 @@ function worldBehind(name: string): string | null {
   return isDecided ? null : first;
 }
 
-function becomeVariant(name: string, world: string): boolean {
+/** Whoever is only named, as an end of a tie or in a scene, still needs a record of the plain name for it. */
+function becomeVariant(name: string, world: string, isOnlyNamed: boolean): boolean {
   const [variant, row] = [composeVariantKey(name, world), getProfileRow('character', name)];
   if (!row || variant === name || getProfileRow('character', variant)) return false;
   inTransaction(() => {
     insertProfileRow('character', { ...row, name: variant });
     moveNameForGood({ kind: 'character', losing: name, canonical: variant });
     deleteProfileRow('character', name);
+    if (isOnlyNamed) {
+      upsertCharacterProfile({ name });
+      stampSubjectCanon('character', name, true, CREATED);
+    }
     upsertVariantLink('character', ...orderedPair(name, variant), 'tool');
   });
   return true;
 }
 
+/** Whom a finding of hers names among its fields. */
+function listNamed({ id }: Approved, isAskedFor: (name: string) => boolean): string[] {
+  const finding = getCandidate(id);
+  const names: string[] = [];
+  if (!finding) return names;
+  underCurrentNames(finding, (kinds, name) => {
+    const now = kinds.includes('character') ? currentName(['character'], name) : '';
+    if (isAskedFor(now)) names.push(now);
+    return name;
+  });
+  return names.length > 0 && dispositionIsCanon(resolveIngestDisposition(finding)) ? names : [];
+}
+
 /** Makes room for the characters of whom these tell. Answers whether anybody moved, and the graph has to be filled anew. */
 export function freeNamesFor(here: readonly Approved[]): boolean {
-  const outside = new Set(listNamesOutsideCanon('character'));
-  if (outside.size === 0) return false;
-  const told = here.filter(({ candidateType }) => candidateType === 'character');
-  const names = new Set(told.map(({ title }) => currentName(['character'], title)));
-  const moved = [...names].filter((name) => {
-    const world = outside.has(name) && worldBehind(name);
-    return world && becomeVariant(name, world);
-  });
+  const worlds = new Map(listNamesOutsideCanon('character').map((name) => [name, worldBehind(name)]));
+  const isElsewhere = (name: string): boolean => Boolean(worlds.get(name));
+  if (![...worlds.keys()].some(isElsewhere)) return false;
+  const isCharacter = ({ candidateType }: Approved): boolean => candidateType === 'character';
+  const told = new Set(here.filter(isCharacter).map(({ title }) => currentName(['character'], title)));
+  const named = new Set(here.flatMap((one) => (isCharacter(one) ? [] : listNamed(one, isElsewhere))));
+  const moved = [...worlds].filter(
+    ([name, world]) => world && (told.has(name) || named.has(name)) && becomeVariant(name, world, !told.has(name)),
+  );
   return moved.length > 0;
 }
