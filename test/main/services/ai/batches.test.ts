@@ -223,6 +223,13 @@ test('no failure quotes the key', async () => {
     { response: Response.json({ error: { message: `${STAND_IN_KEYS.anthropic}?` } }, { status: 403 }) },
   ]);
   await expect(claude()).rejects.toThrow('(403: …?)');
+  const error = { type: 'error', error: { type: 'api_error', message: `${STAND_IN_KEYS.anthropic}?` } };
+  const row = JSON.stringify({ custom_id: 'a', result: { type: 'errored', error } });
+  inTurn(({ path }) => path.endsWith('/results'), [{ response: new Response(row) }]);
+  const told = vi.spyOn(console, 'warn');
+  await claude({ asks: asks(['a']) });
+  expect(told).toHaveBeenCalledWith('[test] a request of the batch failed: …?');
+  told.mockRestore();
   vi.stubEnv('ANTHROPIC_API_KEY', 'sk-ant-first\nsecond');
   await expect(claude()).rejects.toThrow(/^[^"]+ holds a line break [^"]+$/);
 });

@@ -2,6 +2,7 @@ import type Anthropic from '@anthropic-ai/sdk';
 import { CANCEL_TIMEOUT_MS, type PollOptions, pollOnce, readPatiently } from '../batchPolling';
 import { assertBatchKeys, type BatchJob, type BatchService, runBatches } from '../batchRun';
 import { throwIfCancelled } from '../laneProgress';
+import { withoutKey } from '../serverWords';
 import { type TokenUsage, usageFromEntry } from '../tokenUsage';
 import { explainClaudeFailure } from './claudeErrors';
 import { adaptClaudeParams, claudeParams, claudeRefusal, noteRefusal, tryForcedTool } from './claudeRequest';
@@ -72,9 +73,14 @@ async function waitForEnd(client: Anthropic, id: string, options: PollOptions): 
   }
 }
 
+/** What failed is kept with its reason, and that may quote the key. */
+const asKept = (entry: ClaudeBatchEntry, key: string | null): ClaudeBatchEntry =>
+  entry.result.type === 'errored' ? JSON.parse(withoutKey(JSON.stringify(entry), key)) : entry;
+
 async function readEntries(client: Anthropic, id: string): Promise<ClaudeBatchEntry[]> {
   const entries: ClaudeBatchEntry[] = [];
-  for await (const entry of await client.messages.batches.results(id, undefined, ONE_TRY)) entries.push(entry);
+  const results = await client.messages.batches.results(id, undefined, ONE_TRY);
+  for await (const entry of results) entries.push(asKept(entry, client.apiKey));
   return entries;
 }
 
