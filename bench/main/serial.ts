@@ -4,7 +4,7 @@ import type { Question, Reply } from '../../src/main/runs/kit/standIn';
 import { chunkDocument } from '../../src/main/services/ingestion/intake/chunker';
 import { UNFILTERED } from '../../src/shared/types/ingestion/candidate';
 import { ask } from '../../test/main/ipc-handlers/handlerContext';
-import { isTriage, readPassage } from '../../test/main/ipc-handlers/passageReader';
+import { findPeople, isTriage, readPassage } from '../../test/main/ipc-handlers/passageReader';
 import { showAmount, within } from '../kit/figures';
 import { NOW, withLocalReader } from '../kit/localReader';
 
@@ -15,18 +15,7 @@ const TRADES = ['pilot', 'smith', 'weaver', 'clerk'];
 const isInference = ({ schema }: Question): boolean => JSON.stringify(schema).includes('passage_indices');
 
 /** Each day tells of each trade in other words, so that more and more passages speak of the same people. */
-function findPeople({ user }: Question): Reply {
-  const found = [...user.matchAll(/On day \d+ (\w+) worked as a (\w+)\./g)].map(([quote, name, occupation]) => ({
-    candidate_type: 'character',
-    title: name,
-    payload: { name, occupation },
-    quality_grade: 'high',
-    relevance_grade: 'high',
-    rationale: 'Named in the passage.',
-    fields: [{ field: 'occupation', origin: 'revealed', confidence: 'high', quote }],
-  }));
-  return { json: { items: found, confidence: 'high' } };
-}
+const WORDS = /On day \d+ (\w+) worked as a (\w+)\./g;
 
 /** Nothing can be said of anybody but of one. */
 function conclude({ user }: Question): Reply {
@@ -37,7 +26,7 @@ function conclude({ user }: Question): Reply {
 
 function answer(question: Question): Reply {
   if (isTriage(question)) return readPassage(question);
-  return isInference(question) ? conclude(question) : findPeople(question);
+  return isInference(question) ? conclude(question) : findPeople(question, WORDS);
 }
 
 /** Three passages, with three of the cast and somebody new. */

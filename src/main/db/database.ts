@@ -159,9 +159,9 @@ export function initDatabase(dbPath: string, options?: OpeningOptions): SeriesDa
 }
 
 export function closeDatabase(): void {
-  const left = open;
+  const closed = open;
   open = null;
-  if (left) leave(left);
+  if (closed) leave(closed);
 }
 
 export function switchDatabase(newDbPath: string, options?: OpeningOptions): SeriesDatabase {

@@ -1,7 +1,7 @@
 import { counted } from '../common/counted';
 import { listTitles } from '../common/listWords';
 import type { DocumentSpineResult, PersistedSpine } from '../types/ingestion/chapterSpine';
-import { MATERIAL_KINDS } from './sourceAnswers';
+import { CHAPTER_DRAFT, MATERIAL_KINDS } from './sourceAnswers';
 
 /** What a text that was read has changed in its book, a sentence for each kind of change. */
 
@@ -9,7 +9,7 @@ const leftAsWritten = (titles: string[]): string =>
   `Written here, and left as you wrote it: ${listTitles(titles)}. Corrections go into the chapter itself.`;
 
 const ONE_FILE = 'in one file, each beneath a numbered heading such as “Chapter 1”';
-const RETURNING = MATERIAL_KINDS.find(({ value }) => value === 'chapter_draft')?.label;
+const RETURNING = MATERIAL_KINDS.find(({ value }) => value === CHAPTER_DRAFT)?.label;
 
 function changesOf({ news, bookTitle, isDraft, chaptersUpdated, chaptersSkippedAuthored }: PersistedSpine): string[] {
   const isFirst = chaptersUpdated + chaptersSkippedAuthored + news.leftOut.length === 0;

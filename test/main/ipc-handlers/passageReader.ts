@@ -25,9 +25,9 @@ export function madeUpBook({ chapters = 4, peopleAChapter = 2, wordsAParagraph =
 
 export const isTriage = ({ schema }: Question): boolean => JSON.stringify(schema).includes('book_relevance');
 
-export function readPassage(question: Question): Reply {
-  if (isTriage(question)) return { json: { type: 'book_prose', worth: 'high', book_relevance: 'high' } };
-  const items = [...question.user.matchAll(/(\w+) worked as a (\w+) in town\./g)].map(([quote, name, occupation]) => ({
+/** Whoever the passage names in such words, the name first and then the occupation. */
+export function findPeople({ user }: Question, words: RegExp): Reply {
+  const items = [...user.matchAll(words)].map(([quote, name, occupation]) => ({
     candidate_type: 'character',
     title: name,
     payload: { name, occupation },
@@ -38,3 +38,8 @@ export function readPassage(question: Question): Reply {
   }));
   return { json: { items, confidence: 'high' } };
 }
+
+export const readPassage = (question: Question): Reply =>
+  isTriage(question)
+    ? { json: { type: 'book_prose', worth: 'high', book_relevance: 'high' } }
+    : findPeople(question, /(\w+) worked as a (\w+) in town\./g);

@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { survivingNames } from '../../../../shared/identity/survivingNames';
 import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import type { IdentityMergeEntry } from '../../../../shared/types/identity/identityLedger';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
@@ -43,19 +44,14 @@ const isSame = (one: Merge, other: Merge): boolean =>
 
 export function openNamesWithout(kind: MergeSubjectKind, undone: readonly Merge[]) {
   const merges = listMergeCanonicals(kind).filter((merge) => !undone.some((one) => isSame(one, merge)));
-  function nameNow(name: string): string {
-    const last = merges.findLastIndex(({ losingRef }) => losingRef === name);
-    // In the order of the decisions, since names may have been swapped.
-    return merges
-      .slice(Math.max(0, last))
-      .reduce((at, { losingRef, canonicalRef }) => (at === losingRef ? canonicalRef : at), name);
-  }
+  const survivors = survivingNames(merges);
   return (finding: IngestionCandidate): Told => {
     const names: string[] = [];
     const { payload } = underCurrentNames(finding, (kinds, name) => {
       if (!kinds.includes(kind)) return name;
-      names.push(nameNow(name));
-      return nameNow(name);
+      const now = survivors.get(name) ?? name;
+      names.push(now);
+      return now;
     });
     return { finding: { ...finding, payload }, names };
   };

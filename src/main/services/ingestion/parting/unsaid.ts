@@ -6,7 +6,7 @@ import type { CandidateType } from '../../../../shared/types/ingestion/extractio
 import { listRevisedTexts } from '../../../db/queries/facts/documents';
 import type { FactField } from '../../../db/queries/facts/factEvidence';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
-import { persistedStrings } from '../promotion/adapter';
+import { EDGE_KEYS, persistedStrings } from '../promotion/adapter';
 import { isStillTold } from '../promotion/earlierPassages';
 import { listValuesOf } from './fields';
 import type { Told } from './names';
@@ -16,9 +16,7 @@ const REF_FIELDS: Partial<Record<CandidateType, string[]>> = {
   character: ['name'],
   location: ['name'],
   prop: ['name'],
-  relationship: ['from', 'to', 'type'],
-  skill: ['character', 'skill'],
-  containment: ['child', 'parent'],
+  ...EDGE_KEYS,
 };
 
 /** Tells whether a value was written to a subject at any time, or was known of a title before the merge. */

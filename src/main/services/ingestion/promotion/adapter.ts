@@ -63,7 +63,7 @@ export const FACT_COLS = columnsByKind(factFields);
 export const EDGE_FIELDS = { containment: 'status', relationship: 'relation', skill: 'level' } as const;
 
 /** What makes an edge the one that it is. A model may file its quotation here, where no fact is kept. */
-const EDGE_KEYS: Record<keyof typeof EDGE_FIELDS, string[]> = {
+export const EDGE_KEYS: Record<keyof typeof EDGE_FIELDS, string[]> = {
   containment: ['child', 'parent'],
   relationship: ['from', 'to', 'type'],
   skill: ['character', 'skill'],

@@ -34,12 +34,11 @@ export function partByWorld<One extends Approved>(batch: readonly One[]): { here
 }
 
 /** The world that a character is of, unless another text has told of them, or the author has had a hand in it. */
-function worldBehind(name: string): string | null {
+function worldBehind(name: string, merged: ReadonlySet<string>): string | null {
+  if (merged.has(name) || !isUnruled('character', name)) return null;
   const worlds = listDecided('character', name).flatMap((one) => (one.promotedAt ? [worldOf(one)] : []));
   const first = worlds.includes(null) ? null : worlds.at(-1);
-  if (!first || !isUnruled('character', name) || listSettledFields('character', name).length > 0) return null;
-  const isDecided = listMergeCanonicals('character').some((merge) => Object.values(merge).includes(name));
-  return isDecided ? null : first;
+  return first && listSettledFields('character', name).length === 0 ? first : null;
 }
 
 /** Whoever is only named, as an end of a tie or in a scene, still needs a record of the plain name for it. */
@@ -74,7 +73,9 @@ function listNamed({ id }: Approved, isAskedFor: (name: string) => boolean): str
 
 /** Makes room for the characters of whom these tell. Answers whether anybody moved, and the graph has to be filled anew. */
 export function freeNamesFor(here: readonly Approved[]): boolean {
-  const worlds = new Map(listNamesOutsideCanon('character').map((name) => [name, worldBehind(name)]));
+  const merges = listMergeCanonicals('character');
+  const merged = new Set(merges.flatMap(({ losingRef, canonicalRef }) => [losingRef, canonicalRef]));
+  const worlds = new Map(listNamesOutsideCanon('character').map((name) => [name, worldBehind(name, merged)]));
   const isElsewhere = (name: string): boolean => Boolean(worlds.get(name));
   if (![...worlds.keys()].some(isElsewhere)) return false;
   const isCharacter = ({ candidateType }: Approved): boolean => candidateType === 'character';

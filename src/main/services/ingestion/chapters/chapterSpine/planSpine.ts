@@ -1,4 +1,5 @@
 import type { Steps } from '../../../../../shared/common/steps';
+import { CHAPTER_DRAFT } from '../../../../../shared/ingestion/sourceAnswers';
 import { hasAuthoredBody } from '../../../../../shared/sections/sectionBody';
 import type { DetectedChapter } from '../../../../../shared/types/ingestion/chapterSpine';
 import {
@@ -9,7 +10,7 @@ import {
   listRevised,
 } from '../../../../db/queries/facts/documents';
 import { getBook } from '../../../../db/queries/sections/books';
-import { CHAPTER_DRAFT, hasNoChapters, listToldIn } from '../revisions';
+import { hasNoChapters, listToldIn } from '../revisions';
 import { type Handover, handOverAgain, handOverDraft } from './handover';
 import { findHome, listTextsAtHome } from './homeBook';
 import { NONE_MISSING } from './missingChapters';
