@@ -103,8 +103,11 @@ function proseOf(chapter: string): string {
 }
 
 const nameOf = (chapter: string): string => chapter.split(' ')[0] ?? '';
-const novel = (...chapters: string[]): string =>
-  chapters.map((chapter, at) => `${toRoman(at + 1)}. ${nameOf(chapter)}\n\n${proseOf(chapter)}`).join('\n\n');
+const partFrom = (first: number, ...chapters: string[]): string =>
+  chapters.map((chapter, at) => `${toRoman(at + first)}. ${nameOf(chapter)}\n\n${proseOf(chapter)}`).join('\n\n');
+const novel = (...chapters: string[]): string => partFrom(1, ...chapters);
+
+const NOVEL = ['Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well', 'Inn', 'Quay', 'Bridge'];
 
 async function read(text: string, source: Partial<FunnelInput> = {}) {
   const book = { title: 'Salt', logline: '' };
@@ -923,6 +926,30 @@ test('collected works have a book of their own, and leave each novel in them to 
   expect(exported()).toEqual(revised.map((text) => `${text}\n`));
 });
 
+test.each([
+  { order: [0, 3, 6], bridge: ['Mill', 'Ford', 'Ledger 2', 'Well', 'Inn'] },
+  { order: [6, 0, 3], bridge: ['Mill', 'Ford', 'Ledger 2', 'Well', 'Inn'] },
+  { order: [3, 0], bridge: ['Mill', 'Ford', 'Ledger 2'] },
+])('a novel that first comes in the parts $order is one book once a text tells several', async ({ order, bridge }) => {
+  for (const first of order)
+    await read(partFrom(first + 1, ...NOVEL.slice(first, first + 3)), { title: `${first}.txt` });
+  const [, second = ''] = listBooks().map(({ id }) => id);
+  const { id = '', title = '', documentId } = listChapters(second).at(-1) ?? {};
+  const text = getDocument(documentId ?? '')?.content ?? '';
+  const evidence = [storeText('', text, sha256(text)).cite(`Behind the ${title} they counted lantern 20`)];
+  const payoff = { subjectKind: 'setup_payoff', subjectRef: 'Lantern', field: 'payoff', assertedValue: 'Lit' } as const;
+  upsertFact({ ...payoff, origin: 'revealed', confidence: 'high', evidence });
+  storeSetupPayoff({ setup: 'Lantern', payoffEpisode: '3' });
+  updateSectionBody(id, 'Her own words.');
+
+  await read(partFrom(3, ...bridge));
+  expect(listBooks()).toHaveLength(1);
+  const whole = NOVEL.with(4, 'Ledger 2');
+  expect(await read(novel(...whole))).toMatchObject({ cut: [], moved: [], kept: [], leftOut: [title] });
+  expect(told()).toEqual(whole.map((chapter) => (chapter === title ? 'Her own words' : chapter)));
+  expect(listSetupPayoffs()).toMatchObject([{ payoffEpisode: `${NOVEL.indexOf(title) + 1}` }]);
+});
+
 test('what she made of a chapter stays with it in every draft', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger'));
   setSectionIntent(idOf('Storm'), 'They quarrel.');
@@ -1128,8 +1155,6 @@ test('a part of the book changes only its own chapters, and a later draft all of
   await read(whole);
   expect(exported()).toEqual([`${whole}\n`]);
 });
-
-const NOVEL = ['Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well', 'Inn', 'Quay', 'Bridge'];
 
 test('a novel that is revised part by part stays one novel, in the order of its latest text', async () => {
   await read(novel(...NOVEL));

@@ -5,6 +5,7 @@ import { resolveAuthorship } from '../../../db/queries/facts/authorship';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { getBookOfText, listTextsInBook } from '../../../db/queries/sections/chapterSpans';
 import { bodyOf, detectChapters } from '../../sections/detection/chapterDetection';
+import { listParts } from './partsOfNovel';
 import { countShared, readSentences } from './sharedSentences';
 
 /** Which of the stored texts is an earlier draft of which. */
@@ -62,7 +63,8 @@ function* keepOneBook(documentId: string, drafts: readonly string[]): Steps<stri
     drafts.filter((id) => [null, kept].includes(books.get(id) ?? null));
   const own = getBookOfText(documentId);
   if (own) return keep(own);
-  if (new Set([...books.values()].filter(Boolean)).size < 2) return [...drafts];
+  if (new Set([...books.values()].filter(Boolean)).size < 2 || listParts(documentId, drafts).length > 0)
+    return [...drafts];
 
   const sentences = yield* readSentences(bodyOf(getDocument(documentId)?.content ?? ''));
   const texts = [];
@@ -137,8 +139,8 @@ export function* findOtherDrafts(documentId: string): Steps<string[]> {
     yield;
     if (id === documentId || !isSharedPage(id, heads)) ofNovel.push(id);
   }
-  const bookId = ofNovel.length > 0 && [documentId, ...ofNovel].map(getBookOfText).find(Boolean);
-  const inBook = new Set(bookId ? listTextsInBook(bookId) : []);
+  const books = ofNovel.length > 0 ? [documentId, ...ofNovel].flatMap((id) => getBookOfText(id) ?? []) : [];
+  const inBook = new Set([...new Set(books)].flatMap(listTextsInBook));
   const shown = heads.filter(({ id }) => inBook.has(id)).map(({ id }) => id);
   const family = withOtherDrafts([...ofNovel, ...shown], heads);
   return [...new Set([...family, ...alike])].filter((id) => id !== documentId);

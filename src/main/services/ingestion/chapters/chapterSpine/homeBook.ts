@@ -5,6 +5,7 @@ import { getDocument, listDocumentHeads } from '../../../../db/queries/facts/doc
 import { listBooks, updateBook } from '../../../../db/queries/sections/books';
 import { listBooksInUse } from '../../../../db/queries/sections/detectedChapters';
 import { createNextBook } from '../../../sections/chapterFactory';
+import { bookTitleFrom } from '../partsOfNovel';
 import { sharesMuch } from '../revisions';
 import { type FoundChapter, listSpans, readWrittenHere } from './readChapters';
 
@@ -15,8 +16,6 @@ export const matched = ({ id, title }: BookRecord): ChosenBook => ({
   bookOutcome: 'matched',
   bookTitle: title,
 });
-
-const EXTENSION = /\.(?:txt|md|markdown|html?)$/i;
 
 const sentencesOfAll = (chapters: readonly { sentences: ReadonlySet<string> }[]): Set<string> =>
   new Set(chapters.flatMap(({ sentences }) => [...sentences]));
@@ -46,8 +45,7 @@ export function* listTextsAtHome(found: readonly FoundChapter[]): Steps<string[]
  */
 export function chooseBook(documentId: string, detectedTitle: string | null): ChosenBook {
   const books = listInOrder();
-  const fileTitle = getDocument(documentId)?.title.trim().replace(EXTENSION, '') || 'Untitled';
-  const bookTitle = detectedTitle || fileTitle;
+  const bookTitle = bookTitleFrom(getDocument(documentId)?.title ?? '', detectedTitle);
   const inUse = listBooksInUse();
   const empty = books.filter(({ id }) => !inUse.has(id));
   const namesake = empty.find(({ title }) => title === bookTitle);

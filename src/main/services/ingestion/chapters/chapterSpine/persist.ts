@@ -18,6 +18,7 @@ import {
 import { moveQuotations } from '../../../../db/queries/facts/movedQuotations';
 import { createChapter, updateChapter } from '../../../../db/queries/sections/chapters';
 import { rememberJoined } from '../../../../db/queries/sections/cutChapters';
+import { joinBooks } from '../../../../db/queries/sections/joinedBooks';
 import { getSection } from '../../../../db/queries/sections/sections';
 import {
   familiesIn,
@@ -31,6 +32,7 @@ import { placeScenes } from '../../../../db/queries/timeline/sceneProfiles';
 import { planThenWrite } from '../../../tasks/readInSlices';
 import { movedBetween, orderWithText } from '../chapterOrder';
 import { findAlike } from '../pairChapters';
+import { listParts } from '../partsOfNovel';
 import { findOtherDrafts } from '../revisions';
 import type { Handover } from './handover';
 import { chooseBook, matched } from './homeBook';
@@ -176,18 +178,23 @@ function writeSpine(plan: SpinePlan, { bookTitle, chapters }: SpineToPersist) {
  * Brings the book in step with a text: an unknown one, one that the book has already, or a new draft. Null when the text is
  * to have no book, as the author has deleted all of its chapters.
  */
-export const followChapters = (
+export function followChapters(
   documentId: string,
   spine: SpineToPersist,
   drafts: readonly string[],
-): Promise<PersistedSpine | null> =>
-  planThenWrite(
+): Promise<PersistedSpine | null> {
+  joinBooks(listParts(documentId, drafts));
+  return planThenWrite(
     () => planSpine(documentId, spine, drafts),
     (plan) => writeSpine(plan, spine),
   );
+}
 
 /** The same at once. */
 export function persistChapterSpine(documentId: string, spine: SpineToPersist): PersistedSpine | null {
   const drafts = finishAtOnce(findOtherDrafts(documentId));
-  return inTransaction(() => writeSpine(finishAtOnce(planSpine(documentId, spine, drafts)), spine));
+  return inTransaction(() => {
+    joinBooks(listParts(documentId, drafts));
+    return writeSpine(finishAtOnce(planSpine(documentId, spine, drafts)), spine);
+  });
 }
