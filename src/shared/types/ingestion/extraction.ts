@@ -124,8 +124,8 @@ export interface LexiconPrior {
 export interface BiblePrior {
   entries: PriorEntry[];
   entitiesOmitted: number;
-  /** The names of those that were read from the same text or another draft of it. */
-  scenes?: string[];
+  /** Their names, by the id of the passage that is read with them. */
+  scenes?: ReadonlyMap<string, readonly string[]>;
   connections?: ConnectionPrior;
   lexicon?: LexiconPrior;
 }

@@ -44,6 +44,27 @@ function extract(provider: AiProvider, replies: Record<string, Reply[]>, progres
   return extractorFor(provider, tiers).extract(chunks, BOOK, [], undefined, progress);
 }
 
+test('a passage is read with the names of its own scenes', async () => {
+  standIn.script.answer = () => found('Mara', 'high');
+  const scenes = new Map([
+    ['a', ['The duel']],
+    ['b', ['The flight']],
+  ]);
+  const chunks = ['a', 'b', 'c'].map((id) => ({ id, text: id }));
+  const [extraction, escalation] = MODELS.ollama;
+  const tiers = { triage: extraction, extraction, escalation };
+  await extractorFor('ollama', tiers).extract(chunks, BOOK, [], { entries: [], entitiesOmitted: 0, scenes });
+  const told = standIn.questions.map(({ system, user }) => [
+    user.at(-1),
+    system.match(/(?<=^- )The (?:duel|flight)$/gm),
+  ]);
+  expect(told).toEqual([
+    ['a', ['The duel']],
+    ['b', ['The flight']],
+    ['c', null],
+  ]);
+});
+
 const dossier = (subjectRef: string): InferenceDossier => ({
   subjectRef,
   known: {},

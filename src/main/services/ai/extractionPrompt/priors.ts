@@ -11,7 +11,7 @@ import type {
 export const paragraphs = (...texts: string[]): string => texts.filter(Boolean).join('\n\n');
 
 /** Nothing, not even the heading, for an empty list. */
-export const headedList = (heading: string, entries: string[]): string =>
+export const headedList = (heading: string, entries: readonly string[]): string =>
   entries.length === 0 ? '' : [heading, ...entries.map((entry) => `- ${entry}`)].join('\n');
 
 /** So that the model doesn't take a capped list for all there is. */
@@ -34,7 +34,7 @@ function renderEntry({ candidateType, title, aliases, missingFields }: PriorEntr
   return `- ${candidateType}: ${title}${alsoCalled}${missing && `\n    the bible does not yet know: ${missing}`}`;
 }
 
-export function renderBiblePrior({ entries, entitiesOmitted, scenes = [] }: BiblePrior): string {
+export function renderBiblePrior({ entries, entitiesOmitted }: BiblePrior): string {
   if (entries.length === 0) return '';
   return paragraphs(
     'THE STORY BIBLE SO FAR — what has ALREADY been extracted from this book and promoted.',
@@ -42,9 +42,11 @@ export function renderBiblePrior({ entries, entitiesOmitted, scenes = [] }: Bibl
     BIBLE_RULES,
     entries.map(renderEntry).join('\n'),
     omitted(entitiesOmitted, 'entities exist in the bible'),
-    headedList('SCENES THE BIBLE HOLDS. When this chunk shows one of them, its item bears this exact title:', scenes),
   );
 }
+
+export const renderKnownScenes = (names: readonly string[]): string =>
+  headedList('SCENES THE BIBLE HOLDS. When this chunk shows one of them, its item bears this exact title:', names);
 
 const CONNECTION_RULES = `1. DO NOT EXTRACT A LISTED TIE AGAIN. A tie of a DIFFERENT kind between the same two people is wanted: a pair may hold several ties, and the kind is part of a tie's identity.
 2. THE SECOND LIST IS WHERE TO LOOK, NOT WHAT TO FIND. Sharing passages is not evidence of a tie. Only if this chunk states or shows one, emit a \`relationship\` item with both ends and a type copied from the RELATIONSHIP VOCABULARY; otherwise emit nothing for that pair.

@@ -12,6 +12,7 @@ import {
   renderBiblePrior,
   renderConnectionPrior,
   renderKnown,
+  renderKnownScenes,
   renderLexiconPrior,
 } from './priors';
 
@@ -40,18 +41,20 @@ export function renderRelationshipVocabulary(): string {
   );
 }
 
-/** The same for every chunk of a pass, so all of it can be cached. Anthropic allows four marks, and here are four. */
+/** The same for neighbouring chunks, so all of it can be cached. Anthropic allows four marks, and here are four. */
 export function renderSystemBlocks(
   book: BookContext,
   known: readonly KnownEntity[],
   prior?: BiblePrior,
+  scenes: readonly string[] = [],
 ): SystemBlock[] {
   const forEveryBook = [INSTRUCTIONS, renderFieldCatalog(), renderRelationshipVocabulary()];
   const forThisBook = [
     renderBook(book),
     (prior && renderBiblePrior(prior)) || renderKnown(known),
     prior?.connections ? renderConnectionPrior(prior.connections) : '',
-    prior?.lexicon ? renderLexiconPrior(prior.lexicon) : '',
+    // The scenes come last, since they alone change on the way through a long text.
+    paragraphs(prior?.lexicon ? renderLexiconPrior(prior.lexicon) : '', renderKnownScenes(scenes)),
   ];
   return [...forEveryBook.map((text) => ({ text })), ...forThisBook.map((text) => ({ text, cache: true }))].filter(
     ({ text }) => text !== '',

@@ -87,10 +87,12 @@ export async function planFor(documentId: string, book: BookContext, model: stri
   if (!document) throw new Error('That text is no longer in this series.');
   const passages = listChunksByDocument(documentId);
   const chapters = chaptersOf(document);
-  const blocks = packetBlocks(book, await buildReadingSteer(documentId));
+  const steer = await buildReadingSteer(documentId);
+  const [first = ''] = passages.map(({ id }) => id);
+  const fixedTokens = fixedTokensOf(packetBlocks(book, steer, [first]));
   const limits = isSizeSet(sizeTokens) ? NO_LIMITS : await knownLimits(model.trim());
-  const budget = packetBudget(limits, fixedTokensOf(blocks), sizeTokens);
-  return { document, passages, blocks, budget, chapters, packets: planPackets(passages, chapters, budget.textTokens) };
+  const budget = packetBudget(limits, fixedTokens, sizeTokens);
+  return { document, passages, steer, budget, chapters, packets: planPackets(passages, chapters, budget.textTokens) };
 }
 
 /** A reading of the author's own that is still under way goes on, and repeats nothing. */
@@ -148,7 +150,8 @@ async function planWithPacket({ documentId, book, model, sizeTokens, index }: Pa
 }
 
 export async function packetText(request: PacketRequest): Promise<string> {
-  const { packet, packets, document, passages, blocks } = await planWithPacket(request);
+  const { packet, packets, document, passages, steer } = await planWithPacket(request);
+  const blocks = packetBlocks(request.book, steer, packet.passageIds);
   return renderPacket({ packet, packetCount: packets.length, documentTitle: document.title, passages, blocks });
 }
 

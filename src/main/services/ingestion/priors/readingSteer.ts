@@ -22,13 +22,13 @@ export async function buildReadingSteer(documentId?: string): Promise<ReadingSte
   const primed = directory.entries.length > 0;
   const connections = primed ? await buildConnectionPrior() : undefined;
   const lexicon = await buildLexiconPrior();
-  const scenes = primed && documentId ? await listKnownScenes(documentId) : [];
+  const scenes = primed && documentId ? await listKnownScenes(documentId) : undefined;
   const { entries, entitiesOmitted } = directory;
   return {
     prior: {
       entries,
       entitiesOmitted,
-      ...(scenes.length > 0 && { scenes }),
+      scenes,
       ...(connections && { connections }),
       ...(hasLexiconSteer(lexicon) && { lexicon }),
     },
@@ -50,7 +50,6 @@ export function priorKeyOf(book: BookContext, { primed, prior }: ReadingSteer): 
   const { connections, lexicon } = prior;
   const held = {
     ...prior,
-    scenes: undefined,
     connections: connections && { ...connections, untied: [], pairsOmitted: 0 },
     lexicon: lexicon?.held.length ? { ...lexicon, targets: [], termsOmitted: 0 } : undefined,
   };

@@ -28,7 +28,7 @@ const wordsOf = ({ id, text }: StoredChunk): Passage => ({ id, titles: [], sente
 const compared = new Map<string, ReadonlyMap<string, string>>();
 
 /** For each passage of an earlier draft, the one of the text that says the same. */
-function* findPassages(documentId: string, draft: string): Steps<ReadonlyMap<string, string>> {
+export function* findPassages(documentId: string, draft: string): Steps<ReadonlyMap<string, string>> {
   const known = compared.get(`${draft} ${documentId}`);
   if (known) return known;
   const passages = listChunksByDocument(documentId);

@@ -1,4 +1,5 @@
 import type { AiProvider, ModelTiers } from '../../../../shared/ai/constants';
+import { groupBy } from '../../../../shared/common/groupBy';
 import type { BookContext } from '../../../../shared/types/ai/ai';
 import type {
   BiblePrior,
@@ -42,8 +43,11 @@ export abstract class ChunkExtractor {
   ): Promise<ChunkExtraction[]> {
     if (chunks.length === 0) return [];
     const tiers = this.tiers();
-    const common = { system: renderSystemBlocks(book, known, prior), tool: EXTRACT_TOOL, maxTokens: MAX_TOKENS };
-    const asks = chunks.map((chunk) => ({ ...common, key: chunk.id, user: userContent(chunk) }));
+    const asks = [...groupBy(chunks, ({ id }) => prior?.scenes?.get(id))].flatMap(([scenes, some]) => {
+      const system = renderSystemBlocks(book, known, prior, scenes);
+      const common = { system, tool: EXTRACT_TOOL, maxTokens: MAX_TOKENS };
+      return some.map((chunk) => ({ ...common, key: chunk.id, user: userContent(chunk) }));
+    });
     const escalates = escalationWillRun(this.provider, tiers);
     const byId = new Map(chunks.flatMap(({ id, unsureAnswer }) => (unsureAnswer ? [[id, unsureAnswer]] : [])));
 

@@ -10,9 +10,11 @@ import { labelOf, type Passage, type ReadingPacket } from './plan';
 
 const ANSWER_SCHEMA = JSON.stringify(EXTRACT_TOOL.input_schema, null, 2);
 
-/** The very bytes that a paid reading would send. */
-export const packetBlocks = (book: BookContext, steer: ReadingSteer): SystemBlock[] =>
-  renderSystemBlocks(book, steer.known, priorToSend(steer));
+/** The very bytes that a paid reading of these passages would send. */
+export function packetBlocks(book: BookContext, steer: ReadingSteer, passageIds: readonly string[]): SystemBlock[] {
+  const scenes = new Set(passageIds.flatMap((id) => steer.prior.scenes?.get(id) ?? []));
+  return renderSystemBlocks(book, steer.known, priorToSend(steer), [...scenes]);
+}
 
 const joined = (blocks: readonly SystemBlock[]): string => blocks.map(({ text }) => text).join('\n\n');
 
