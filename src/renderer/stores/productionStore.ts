@@ -73,7 +73,10 @@ export const useProductionStore = create<ProductionState>((set, get) => ({
       (books) => ({ books, booksFailure: null }),
       (problem: unknown) => ({ booksFailure: unwrapIpcMessage(problem) }),
     );
-    if (sameSeries()) set(outcome);
+    if (!sameSeries()) return;
+    // Where two books turned out to be one, the chosen one may be gone.
+    const isGone = 'books' in outcome && !outcome.books.some(({ id }) => id === get().activeBookId);
+    set({ ...outcome, ...(isGone && { activeBookId: null }) });
   },
 
   async ensureActiveBook() {
@@ -110,3 +113,10 @@ registerSeriesScopedStore('productionStore', () => {
   reading = null;
   useProductionStore.setState(emptySeries());
 });
+
+/** What is read, pasted or detected writes chapters too. The chosen book may have gone into another, so the books come first. */
+export async function reloadBooks(): Promise<void> {
+  const { loadBooks, bumpSections } = useProductionStore.getState();
+  await loadBooks();
+  bumpSections();
+}

@@ -11,11 +11,13 @@ const leftAsWritten = (titles: string[]): string =>
 const ONE_FILE = 'in one file, each beneath a numbered heading such as “Chapter 1”';
 const RETURNING = MATERIAL_KINDS.find(({ value }) => value === CHAPTER_DRAFT)?.label;
 
-function changesOf({ news, bookTitle, isDraft, chaptersUpdated, chaptersSkippedAuthored }: PersistedSpine): string[] {
+function changesOf(spine: PersistedSpine): string[] {
+  const { news, bookTitle, isDraft, joinedBooks, chaptersUpdated, chaptersSkippedAuthored } = spine;
   const isFirst = chaptersUpdated + chaptersSkippedAuthored + news.leftOut.length === 0;
   if (isFirst) return [`“${bookTitle}” has ${counted(news.new.length, 'new chapter')}.`];
   return [
     isDraft && `“${bookTitle}” shows this draft now.`,
+    joinedBooks.length > 0 && `Parts of the same novel, and now in this book: ${listTitles(joinedBooks)}.`,
     news.new.length > 0 && `New in the book: ${listTitles(news.new)}.`,
     news.cut.length > 0 && `Cut, and kept beside the book, from where you can put it back: ${listTitles(news.cut)}.`,
     news.stillNamed > 0 &&

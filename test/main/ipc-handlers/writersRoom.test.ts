@@ -5,6 +5,7 @@ import { getRawDatabase, inTransaction } from '../../../src/main/db/database';
 import { setFactCanonical, upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import { latestRecordSave } from '../../../src/main/db/queries/history/recordSaves';
 import { upsertCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
+import { joinBooks } from '../../../src/main/db/queries/sections/joinedBooks';
 import type { Reply } from '../../../src/main/runs/kit/standIn';
 import { runWritersRoomLocalProof } from '../../../src/main/runs/writing/writersRoomLocalProof';
 import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
@@ -279,6 +280,18 @@ test('a draft stays with its chapter and book, and its copy inside the folder of
   expect(standIn.questions.at(-1)?.system).not.toContain('ch03-chapter-plan.md');
   expect(readFileSync(join(dirname(room.first.dbPath), 'drafts/stolen/x.md'), 'utf8')).toBe('Fog.');
   expect(readdirSync(room.main.folder)).not.toContain('stolen');
+});
+
+test('a chapter goes on writing its draft once its book has turned out to be a part of another', async () => {
+  const { id: part } = await ask(NOW, 'book:create', { number: 2, title: 'Part two' });
+  const { id } = await ask(NOW, 'chapter:create', { bookId: part, number: 1, title: 'Later' });
+  for (const content of ['Fog.', 'Rain.']) {
+    script(calling(draft('b02-ch01-v1.md', { content })));
+    await send('Write it.', id);
+    joinBooks([room.chapter.bookId, part]);
+  }
+  expect((await ask(NOW, 'writing:getDraft', 'b02-ch01-v1.md'))?.content).toBe('Rain.');
+  expect(await draftNames()).toEqual(['b02-ch01-v1.md']);
 });
 
 test('chapters that change places keep their plans', async () => {

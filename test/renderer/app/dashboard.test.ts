@@ -2,6 +2,9 @@ import { expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { createBook, listBooks } from '../../../src/main/db/queries/sections/books';
 import { deleteChapter, listChapters } from '../../../src/main/db/queries/sections/chapters';
+import { joinBooks } from '../../../src/main/db/queries/sections/joinedBooks';
+import { createAuthoredSection } from '../../../src/main/db/queries/sections/sections';
+import type { TaskRecord } from '../../../src/shared/types/app/task';
 import { backendWith } from '../bookBackend';
 import { type Answers, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
@@ -78,6 +81,27 @@ test('a new book takes the place of the other on the desk, and the next chapter'
     ['Harbour'],
     ['First Frost'],
   ]);
+});
+
+test('a chosen book that turns out to be a part of another makes room for that one', async () => {
+  const { bookId, answers } = backendWith({ Harbour: '' });
+  const second = createBook({ number: 2, title: 'Second part' }).id;
+  createAuthoredSection(second, 'First Frost');
+  const { page, push } = await openPage(answers);
+  await page
+    .getByRole('button', { name: /Second part/ })
+    .first()
+    .click();
+  await page
+    .getByRole('main')
+    .getByRole('button', { name: /^Chapter 1: First Frost/ })
+    .waitFor();
+  joinBooks([bookId, second]);
+  await push('task:update', { id: 'read', kind: 'ingest', state: 'done' } as TaskRecord);
+  await page
+    .getByRole('main')
+    .getByRole('button', { name: /^Chapter 2: First Frost/ })
+    .waitFor();
 });
 
 test('without the list of books a chapter still comes into the open one, and no book gets the number of another', async () => {

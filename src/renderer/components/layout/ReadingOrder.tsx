@@ -3,7 +3,7 @@ import { useLocation, useMatch, useNavigate } from 'react-router';
 import { navIndentRem } from '../../../shared/types/app/navChrome';
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/sections/arrangement';
 import { type RosterEntry, SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
-import { useProductionStore } from '../../stores/productionStore';
+import { reloadBooks, useProductionStore } from '../../stores/productionStore';
 import { useHasOpenSeries } from '../../stores/seriesStore';
 import { VirtualList } from '../shared/lists/VirtualList';
 import { RailRow } from './RailRow';
@@ -16,8 +16,7 @@ const twoDigits = (place: number): string => String(place).padStart(2, '0');
  * while the rail doesn't show them: every page works on them.
  */
 export function useReadingOrder(): void {
-  const { books, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId, bumpSections } =
-    useProductionStore();
+  const { books, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId } = useProductionStore();
   const hasSeries = useHasOpenSeries();
 
   useEffect(() => {
@@ -28,11 +27,9 @@ export function useReadingOrder(): void {
   useEffect(
     () =>
       taleweft.on('task:update', ({ kind, state }) => {
-        if (kind !== 'ingest' || state !== 'done') return;
-        bumpSections();
-        void loadBooks();
+        if (kind === 'ingest' && state === 'done') void reloadBooks();
       }),
-    [bumpSections, loadBooks],
+    [],
   );
 
   const firstBookId = books[0]?.id;

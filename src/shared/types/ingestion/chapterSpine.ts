@@ -65,6 +65,8 @@ export interface PersistedSpine extends ChapterCounts {
   bookTitleBefore?: string;
   /** The text has taken the place of an earlier draft. */
   isDraft: boolean;
+  /** The titles of books that were only parts of this one, and have gone into it. */
+  joinedBooks: string[];
   news: ChapterNews;
 }
 

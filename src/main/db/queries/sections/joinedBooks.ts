@@ -1,31 +1,38 @@
-import { eq, inArray } from 'drizzle-orm';
+import { inArray } from 'drizzle-orm';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { idsIn } from '../common/idLists';
 import { listBooks } from './books';
 import { carryNumbers } from './chapterNumbers';
-import { listChapters } from './chapters';
 import { deleteBareBooks, listBooksInUse } from './detectedChapters';
-import { nextNumberIn, renumberSpine, setSectionNumber, spineOf } from './spine';
+import { outlineOf, setSectionNumber, spineOf } from './spine';
 
 const { arrangements, chapters } = schema;
 
-/** With what names them by their numbers, which are others from the first on. */
-function moveChapters(bookId: string, home: string): void {
-  const placed = listChapters(bookId);
-  const by = nextNumberIn(home) - 1;
-  carryNumbers(bookId, new Map(placed.map(({ number }) => [number, number + by])), by + placed.length);
-  for (const { id, number } of placed) setSectionNumber(id, number + by);
-  getDatabase().update(chapters).set({ bookId: home }).where(eq(chapters.bookId, bookId)).run();
-}
-
-/** The first of some books goes on with the chapters of all, in the order in which they are given. The others are gone. */
-export function joinBooks(bookIds: readonly string[]): void {
-  const [home, ...others] = listBooks().flatMap(({ id }) => (bookIds.includes(id) ? id : []));
-  if (home === undefined || others.length === 0) return;
+/**
+ * The first of some books goes on with the chapters of all, in the order in which they are given. The others are gone, and
+ * their titles are the answer.
+ */
+export function joinBooks(bookIds: readonly string[]): string[] {
+  const [home, ...joined] = listBooks().filter(({ id }) => bookIds.includes(id));
+  if (!home || joined.length === 0) return [];
+  const others = joined.map(({ id }) => id);
   inTransaction(() => {
-    const order = bookIds.flatMap(spineOf);
-    for (const id of others) moveChapters(id, home);
-    renumberSpine(home, order);
+    const places = new Map(bookIds.flatMap(spineOf).map((id, at) => [id, at + 1]));
+    // Before any chapter moves, or what names one by its number could follow a chapter of another book.
+    for (const bookId of bookIds) {
+      const moves = outlineOf(bookId).flatMap(({ id, number }) => {
+        const place = places.get(id);
+        return place ? [[number, place] as const] : [];
+      });
+      carryNumbers(bookId, new Map(moves), places.size);
+    }
+    for (const [id, place] of places) setSectionNumber(id, place);
+    getDatabase()
+      .update(chapters)
+      .set({ bookId: home.id })
+      .where(inArray(chapters.bookId, idsIn(others)))
+      .run();
+
     const inUse = listBooksInUse();
     const emptied = others.filter((id) => !inUse.has(id));
     getDatabase()
@@ -34,4 +41,5 @@ export function joinBooks(bookIds: readonly string[]): void {
       .run();
     deleteBareBooks(emptied);
   });
+  return joined.map(({ title }) => title);
 }

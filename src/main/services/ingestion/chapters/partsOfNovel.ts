@@ -1,9 +1,12 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import { DEFAULT_ARRANGEMENT_NAME } from '../../../../shared/types/sections/arrangement';
+import type { BookRecord } from '../../../../shared/types/sections/book';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { listArrangements } from '../../../db/queries/sections/arrangements';
 import { listBooks } from '../../../db/queries/sections/books';
-import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
-import { leadingNumeral, readNumeralAlone } from '../../sections/chapterHeadings';
+import { getBookOfText, listTextsInBook } from '../../../db/queries/sections/chapterSpans';
+import { leadingNumeral, readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
 import { detectChapters } from '../../sections/detection/chapterDetection';
 
 /**
@@ -17,33 +20,69 @@ const EXTENSION = /\.(?:txt|md|markdown|html?)$/i;
 export const bookTitleFrom = (fileTitle: string, detectedTitle: string | null): string =>
   detectedTitle || fileTitle.trim().replace(EXTENSION, '') || 'Untitled';
 
-function readHeadings(documentId: string) {
+function titleAfter(documentId: string): string {
   const { title = '', content = '' } = getDocument(documentId) ?? {};
-  const { chapters, bookTitle } = detectChapters(content);
-  const numbers = chapters.flatMap(
-    ({ headingText }) => leadingNumeral(headingText) ?? readNumeralAlone(headingText) ?? [],
+  return bookTitleFrom(title, detectChapters(content).bookTitle);
+}
+
+type NumbersReader = (documentId: string) => number[];
+
+/** Numbers in words are told apart and not read: they count in the order of the text that is asked for first. */
+function createNumbersReader(): NumbersReader {
+  const inWords: string[] = [];
+  function numberOf(heading: string): number | null {
+    const numeral = leadingNumeral(heading) ?? readNumeralAlone(heading);
+    const title = readWordedHeading(heading);
+    if (numeral !== null || title === null) return numeral;
+    const words = skeletonText(heading.slice(0, heading.length - title.length));
+    if (!inWords.includes(words)) inWords.push(words);
+    return inWords.indexOf(words) + 1;
+  }
+  return (documentId) =>
+    detectChapters(getDocument(documentId)?.content ?? '').chapters.flatMap(
+      ({ headingText }) => numberOf(headingText) ?? [],
+    );
+}
+
+/** What the author has named or arranged is to stay a book. */
+const isHers = ({ id, title }: BookRecord, texts: readonly string[]): boolean =>
+  !texts.some((text) => titleAfter(text) === title) ||
+  listArrangements(id).some(
+    ({ isWorking, name, notes }) => !isWorking || name !== DEFAULT_ARRANGEMENT_NAME || notes !== '',
   );
-  return { numbers, bookTitle: bookTitleFrom(title, bookTitle) };
+
+interface Part {
+  id: string;
+  /** As its headings count the chapters. */
+  numbers: number[];
+}
+
+/** All the texts that the book shows are asked: a draft may be of its last chapters alone. */
+function readPart({ id }: BookRecord, readNumbers: NumbersReader): Part {
+  const numbers = new Set(listTextsInBook(id).flatMap(readNumbers));
+  return { id, numbers: [...numbers].sort((one, other) => one - other) };
+}
+
+/** Whether a text has most of the novel and breaks off early in a part, the rest of which would count as cut. */
+function breaksOff(told: readonly number[], parts: readonly Part[]): boolean {
+  const countTold = (numbers: readonly number[]): number => numbers.filter((each) => told.includes(each)).length;
+  const all = parts.flatMap(({ numbers }) => numbers);
+  const hasMost = countTold(all) * 3 >= all.length * 2;
+  return hasMost && parts.some(({ numbers }) => countTold(numbers) * 2 < numbers.length);
 }
 
 /** The books of some earlier texts in the order of their chapters, where all are parts of the novel that a later one tells. */
 export function listParts(documentId: string, drafts: readonly string[]): string[] {
   const texts = groupBy(drafts, getBookOfText);
   const [home, ...others] = listBooks().filter(({ id }) => texts.has(id));
-  if (!home || others.length === 0) return [];
-  const { numbers } = readHeadings(documentId);
-  if (new Set(numbers).size < numbers.length) return [];
+  if (!home || others.length === 0 || others.some((book) => isHers(book, texts.get(book.id) ?? []))) return [];
+  const readNumbers = createNumbersReader();
+  const told = readNumbers(documentId);
+  if (new Set(told).size < told.length) return [];
 
-  const parts = [home, ...others].map(({ id, title }) => {
-    const headings = (texts.get(id) ?? []).map(readHeadings);
-    const begins = Math.min(...headings.flatMap((text) => text.numbers));
-    // A book that the author has named or arranged is to stay one.
-    const isHers =
-      !headings.some(({ bookTitle }) => bookTitle === title) ||
-      listArrangements(id).some(({ isWorking, notes }) => !isWorking || notes !== '');
-    return { id, begins, isHers };
-  });
-  if (parts.some(({ id, isHers }) => isHers && id !== home.id)) return [];
-  parts.sort((one, other) => one.begins - other.begins);
-  return parts.slice(1).every(({ begins }) => begins > 1 && begins < Infinity) ? parts.map(({ id }) => id) : [];
+  const beginningOf = ({ numbers: [first = Infinity] }: Part): number => first;
+  const parts = [home, ...others].map((book) => readPart(book, readNumbers));
+  parts.sort((one, other) => beginningOf(one) - beginningOf(other));
+  const countOn = parts.slice(1).every((part) => beginningOf(part) > 1 && beginningOf(part) < Infinity);
+  return countOn && !breaksOff(told, parts) ? parts.map(({ id }) => id) : [];
 }

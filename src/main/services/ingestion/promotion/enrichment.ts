@@ -77,6 +77,30 @@ function listedIn(one: IngestionCandidate, field: string): unknown[] {
   return world === null ? entries : [...entries, ...entries.map((entry) => composeVariantKey(asText(entry), world))];
 }
 
+/** Others had told of it first, and now her own text does. */
+const isFirstOfHers = (source: Source, kind: CataloguedKind, ref: string): boolean =>
+  dispositionIsCanon(resolveIngestDisposition(source)) && isUnruled(kind, ref);
+
+const listTold = (kind: CataloguedKind, ref: string): IngestionCandidate[] =>
+  listDecided(kind, kind === 'scene' ? sceneNameInText(ref) : ref);
+
+/** What only another world told of a record is no part of hers, and waits beside it as a fact of that world. */
+function withoutOtherWorlds(source: Source, kind: CataloguedKind, ref: string, row: SubjectRow = {}): Payload {
+  if (!isFirstOfHers(source, kind, ref)) return {};
+  const told = listTold(kind, ref).filter(({ promotedAt }) => promotedAt);
+  const settled = listSettledFields(kind, ref).map(({ field }) => field);
+  const isTheirs = ([field, value]: [string, unknown]): boolean => {
+    const telling = told.filter(({ payload }) => value !== '' && payload[field] === value);
+    return telling.length > 0 && telling.every((one) => worldOf(one) !== null) && !settled.includes(field);
+  };
+  const { name, ...values } = row;
+  return Object.fromEntries(
+    Object.entries(values)
+      .filter(isTheirs)
+      .map(([field]) => [field, '']),
+  );
+}
+
 /**
  * A list grows with every passage. Only what an earlier draft told, and this one doesn't, has gone from the story, and what
  * others told before her own text did was never in it. Whom a draft calls Will may be Will Ardagh in the list.
@@ -90,12 +114,12 @@ function joinedLists(
   source: Source,
 ) {
   const drafts = source.documentId ? listEarlierDrafts(source.documentId) : [];
-  const isFirstOfHers = dispositionIsCanon(resolveIngestDisposition(source)) && isUnruled(kind, ref);
+  const isFirst = isFirstOfHers(source, kind, ref);
   const isGone = (one: IngestionCandidate): boolean =>
-    (isFirstOfHers && !isAuthorsOwn(one)) ||
+    (isFirst && !isAuthorsOwn(one)) ||
     (drafts.includes(one.documentId ?? '') && !isStillTold(drafts, one.documentId, one.sourceChunkId));
-  const mayLose = (drafts.length > 0 || isFirstOfHers) && live.some((entry) => !told.includes(entry));
-  const decided = mayLose ? listDecided(kind, kind === 'scene' ? sceneNameInText(ref) : ref) : [];
+  const mayLose = (drafts.length > 0 || isFirst) && live.some((entry) => !told.includes(entry));
+  const decided = mayLose ? listTold(kind, ref) : [];
   const toldBefore = decided.filter((one) => one.promotedAt && isGone(one)).flatMap((one) => listedIn(one, field));
   // Of two who were merged, the text may tell it under the other name.
   const toldHere = decided
@@ -117,7 +141,7 @@ export function enrichFields(
   const isOfAnotherWorld = worldOf(candidate) !== null;
   const held = authorHeldFields(subjectKind, subjectRef, row, candidate, payload);
   const lists = fieldNames(BIBLE_FIELDS[subjectKind], 'array');
-  const fields: Payload = {};
+  const fields = withoutOtherWorlds(candidate, subjectKind, subjectRef, row);
   const conflicts: ProposedConflict[] = [];
   for (const [field, proposed] of Object.entries(presentFields(payload, cols))) {
     const live = lists.includes(field) ? decodeList(row?.[field]) : row?.[field];

@@ -50,7 +50,8 @@ function mayWrite(chapter: ChapterRecord, filename: string): boolean {
 
 /** The name under which a chapter may save this draft. */
 export function ownDraftName(chapter: ChapterRecord, wanted: string): string {
-  const filename = nameInBook(chapter, wanted);
+  // A draft keeps its name when its chapter has come into another book.
+  const filename = getDraft(wanted) && mayWrite(chapter, wanted) ? wanted : nameInBook(chapter, wanted);
   if (mayWrite(chapter, filename)) return filename;
   throw new Error(`Nothing was saved: "${filename}" is a draft that doesn't belong to this chapter.`);
 }

@@ -10,7 +10,7 @@ import {
 import type { TriageCounts } from '../../../../shared/types/identity/nameTriage';
 import type { ReadingOptions } from '../../../../shared/types/ingestion/reading';
 import { useRequest } from '../../../hooks/useRequest';
-import { useProductionStore } from '../../../stores/productionStore';
+import { reloadBooks } from '../../../stores/productionStore';
 import { recountBadge } from '../../layout/useNavCounts';
 import type { Banner } from '../useBanner';
 import { useWatchedTasks, type Work } from './useWatchedTasks';
@@ -24,13 +24,6 @@ const countMergeGroups = (): Promise<number> =>
     ({ pending }) => pending.length,
     () => 0,
   );
-
-/** What is detected or pasted writes chapters too, and other pages show them. */
-async function reloadBooks(): Promise<void> {
-  const { loadBooks, bumpSections } = useProductionStore.getState();
-  bumpSections();
-  await loadBooks();
-}
 
 /** Where no run of the author's own is compared, having nothing to sort out isn't worth a line. */
 const standingLine = (counts: TriageCounts | null): string | null =>

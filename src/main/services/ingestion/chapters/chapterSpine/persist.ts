@@ -137,7 +137,7 @@ function forgetMoved(drafts: readonly string[], chapters: readonly StoredChapter
   }
 }
 
-function writeSpine(plan: SpinePlan, { bookTitle, chapters }: SpineToPersist) {
+function writeSpine(plan: SpinePlan, { bookTitle, chapters }: SpineToPersist, joinedBooks: string[]) {
   if (!plan) return null;
   const { document, drafts, home, text, revised, starts, replaced, partsOf, quotations, isDraft } = plan;
   const book = home ? matched(home) : chooseBook(document.id, bookTitle);
@@ -167,6 +167,7 @@ function writeSpine(plan: SpinePlan, { bookTitle, chapters }: SpineToPersist) {
     ...book,
     bookCreated: book.bookOutcome === 'created',
     isDraft,
+    joinedBooks,
     news,
     chaptersCreated,
     chaptersUpdated: known.length - hers,
@@ -183,10 +184,10 @@ export function followChapters(
   spine: SpineToPersist,
   drafts: readonly string[],
 ): Promise<PersistedSpine | null> {
-  joinBooks(listParts(documentId, drafts));
+  const joinedBooks = joinBooks(listParts(documentId, drafts));
   return planThenWrite(
     () => planSpine(documentId, spine, drafts),
-    (plan) => writeSpine(plan, spine),
+    (plan) => writeSpine(plan, spine, joinedBooks),
   );
 }
 
@@ -194,7 +195,7 @@ export function followChapters(
 export function persistChapterSpine(documentId: string, spine: SpineToPersist): PersistedSpine | null {
   const drafts = finishAtOnce(findOtherDrafts(documentId));
   return inTransaction(() => {
-    joinBooks(listParts(documentId, drafts));
-    return writeSpine(finishAtOnce(planSpine(documentId, spine, drafts)), spine);
+    const joinedBooks = joinBooks(listParts(documentId, drafts));
+    return writeSpine(finishAtOnce(planSpine(documentId, spine, drafts)), spine, joinedBooks);
   });
 }
