@@ -27,3 +27,11 @@ export function countShared(one: ReadonlySet<string>, other: ReadonlySet<string>
   for (const sentence of shorter) if (longer.has(sentence)) shared += 1;
   return shared;
 }
+
+/** Of the shorter text's sentences. Two novels share next to none. */
+const REVISED_SHARE = 0.25;
+
+export function sharesMuch(one: ReadonlySet<string>, other: ReadonlySet<string>, least = REVISED_SHARE): boolean {
+  const shorter = Math.min(one.size, other.size);
+  return shorter > 0 && countShared(one, other) >= shorter * least;
+}

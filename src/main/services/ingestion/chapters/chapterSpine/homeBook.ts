@@ -6,7 +6,7 @@ import { listBooks, updateBook } from '../../../../db/queries/sections/books';
 import { listBooksInUse } from '../../../../db/queries/sections/detectedChapters';
 import { createNextBook } from '../../../sections/chapterFactory';
 import { bookTitleFrom } from '../partsOfNovel';
-import { sharesMuch } from '../revisions';
+import { sharesMuch } from '../sharedSentences';
 import { type FoundChapter, listSpans, readWrittenHere } from './readChapters';
 
 type ChosenBook = Pick<PersistedSpine, 'bookId' | 'bookOutcome' | 'bookTitle' | 'bookTitleBefore'>;
