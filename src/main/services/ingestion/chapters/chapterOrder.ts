@@ -7,21 +7,23 @@ export interface TextInBook {
   isReordered?: boolean;
   /** What the text has no longer. */
   cut?: readonly string[];
-  /** Chapters that lie in no text stay behind the one that they follow. */
-  typed: ReadonlySet<string>;
+  /** Typed here, or put back: the draft before had no place for them. If the text has none either, they stay where they are. */
+  untold: ReadonlySet<string>;
 }
 
 export function orderWithText(
   order: readonly string[],
-  { inText, isReordered = false, cut = [], typed }: TextInBook,
+  { inText, isReordered = false, cut = [], untold }: TextInBook,
 ): string[] {
   const groups: string[][] = [];
   for (const id of order.filter((each) => !cut.includes(each))) {
     const last = groups.at(-1);
-    if (last && typed.has(id) && !inText.includes(id)) last.push(id);
+    if (last && untold.has(id) && !inText.includes(id)) last.push(id);
     else groups.push([id]);
   }
-  const moved = new Set(isReordered ? movedBetween(order, inText) : []);
+  // The first text that tells of them says where they stand.
+  const isMoved = (id: string): boolean => untold.has(id) && standsElsewhere(id, order, inText);
+  const moved = new Set(isReordered ? movedBetween(order, inText) : inText.filter(isMoved));
   const settled = groups.filter(([first = '']) => !moved.has(first));
   const placeOf = (id?: string): number => settled.findIndex(([first]) => first === id);
 
@@ -36,15 +38,26 @@ export function orderWithText(
   return settled.flat();
 }
 
+/** Whether some other chapter has come to stand on its other side. */
+function standsElsewhere(id: string, before: readonly string[], after: readonly string[]): boolean {
+  const isAhead = (order: readonly string[], other: string): boolean => order.indexOf(other) < order.indexOf(id);
+  return (
+    before.includes(id) &&
+    after.some((other) => before.includes(other) && isAhead(before, other) !== isAhead(after, other))
+  );
+}
+
 /** The fewest chapters that must have changed places, where both orders have the same ones. */
 export function movedBetween(before: readonly string[], after: readonly string[]): string[] {
+  const places = new Map(before.map((id, place) => [id, place]));
+  const placeOf = (id = ''): number => places.get(id) ?? -1;
   // The longest run that both orders tell alike, up to each chapter.
   const runs: string[][] = [];
-  for (const id of after.filter((each) => before.includes(each))) {
-    const earlier = runs.filter((run) => before.indexOf(run.at(-1) ?? '') < before.indexOf(id));
+  for (const id of after.filter((each) => places.has(each))) {
+    const earlier = runs.filter((run) => placeOf(run.at(-1)) < placeOf(id));
     const longest = earlier.reduce<string[]>((best, run) => (run.length > best.length ? run : best), []);
     runs.push([...longest, id]);
   }
   const settled = runs.reduce<string[]>((best, run) => (run.length > best.length ? run : best), []);
-  return after.filter((id) => before.includes(id) && !settled.includes(id));
+  return after.filter((id) => places.has(id) && !settled.includes(id));
 }

@@ -11,6 +11,7 @@ import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
+import { isSaidIn } from './approvedBefore';
 import { asFound } from './corrections';
 import { type Named, openDraftNames, sayFormerName } from './earlierNames';
 import { isSamePayload } from './itemMerge';
@@ -66,12 +67,24 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     return other !== null && other !== book;
   }
 
+  const payloadsOf = (one: IngestionCandidate): ExtractedItem['payload'][] =>
+    [one, asFound(one)].map((each) => payloadOf(names, each));
+
+  const isToldIn = (rulings: readonly IngestionCandidate[], said: ExtractedItem['payload']): boolean =>
+    Object.entries(said).every(([field, value]) =>
+      rulings.flatMap(payloadsOf).some((payload) => isSaidIn([payload], { [field]: value })),
+    );
+
   function findRefusal(found: Named, decided: readonly IngestionCandidate[]): IngestionCandidate | undefined {
     if (!decided.some(isRefused)) return undefined;
     const said = payloadOf(names, found);
-    const isSaid = (one: Named): boolean => isSamePayload(payloadOf(names, one), said);
-    const last = decided.find((one) => isSaid(one) || isSaid(asFound(one)));
-    return last && isRefused(last) ? last : undefined;
+    const last = decided.find((one) => payloadsOf(one).some((payload) => isSamePayload(payload, said)));
+    if (last) return isRefused(last) ? last : undefined;
+    // A part of the book tells less of somebody, and so does a draft without one of its chapters.
+    const ofBook = decided.filter(({ documentId }) => book !== null && getBookOfText(documentId) === book);
+    const refused = ofBook.filter(isRefused);
+    const approved = ofBook.filter((one) => !isRefused(one));
+    return isToldIn(refused, said) && !isToldIn(approved, said) ? refused[0] : undefined;
   }
 
   /** Answers what is left of the finding without what is settled, and her ruling if that is nothing new. */

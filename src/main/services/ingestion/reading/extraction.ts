@@ -12,6 +12,7 @@ import {
 import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
+import { listRevisedTexts } from '../../../db/queries/facts/documents';
 import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
@@ -274,13 +275,13 @@ function openOtherTerms(documentId: string, runId: string | null) {
 /** The earlier proposals go only as the new ones come, and only those of the chunks that were answered. */
 async function replaceReading(
   documentId: string,
-  plan: ExtractionPlan,
+  plan: ExtractionPlan & { comesBack: boolean },
   all: ChunkExtraction[],
   options: ExtractionOptions,
 ) {
   const answers = answersWithin(all, plan);
   // With the rest of a text comes what the other passages were answered, or a fact would cite the rest alone.
-  const goesOn = answers.length > 0 && plan.kept.length > 0 && !options.keepPriorReadings;
+  const goesOn = (answers.length > 0 || plan.comesBack) && plan.kept.length > 0 && !options.keepPriorReadings;
   const isOnOtherTerms = goesOn && openOtherTerms(documentId, options.runId ?? null);
   const known = isOnOtherTerms ? plan.kept.filter((answer) => !isOnOtherTerms(answer)) : [];
   const found = inTextOrder(documentId, [...known, ...answers]);
@@ -343,7 +344,9 @@ export function mostFrequentFailure(all: readonly ChunkExtraction[]): string | u
 }
 
 export async function runExtraction(documentId: string, options: ExtractionOptions): Promise<ExtractionSummary> {
-  const plan = planExtraction(documentId, options);
+  // What a later draft had taken over, or told no longer, is a finding of this text once more.
+  const comesBack = listRevisedTexts().includes(documentId);
+  const plan = { ...planExtraction(documentId, options), comesBack };
   announce(plan, options);
   const all = [...plan.replayed, ...(await askExtractor(documentId, plan, options))];
   const chunksSubmitted = plan.worthy - plan.reused;

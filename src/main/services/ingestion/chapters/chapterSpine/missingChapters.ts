@@ -1,4 +1,5 @@
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
+import { movedBetween } from '../chapterOrder';
 import { countShared } from '../sharedSentences';
 import type { FoundChapter, StoredChapter } from './readChapters';
 
@@ -23,6 +24,17 @@ interface Gap {
   isAtEnd: boolean;
 }
 
+/** What stands elsewhere in the book than in the text: one such chapter in the middle of a gap doesn't make two of it. */
+function findMoved(
+  shown: readonly StoredChapter[],
+  found: readonly FoundChapter[],
+  toldIn: ReadonlyMap<StoredChapter, FoundChapter>,
+): Set<string> {
+  const inText = found.flatMap((chapter) => shown.filter((stored) => toldIn.get(stored) === chapter));
+  const idsOf = (chapters: readonly StoredChapter[]): string[] => chapters.map(({ row }) => row.id);
+  return new Set(movedBetween(idsOf(shown), idsOf(inText)));
+}
+
 function findGaps(
   shown: readonly StoredChapter[],
   found: readonly FoundChapter[],
@@ -34,6 +46,7 @@ function findGaps(
   // One that was split off another says nothing new.
   const isNew = (chapter: FoundChapter): boolean =>
     !known.has(chapter) && countShared(chapter.sentences, inBook) * 2 <= chapter.sentences.size;
+  const moved = findMoved(shown, found, toldIn);
   const gaps: Gap[] = [];
   let chapters: StoredChapter[] = [];
   let last = -1;
@@ -45,8 +58,8 @@ function findGaps(
   }
   for (const chapter of shown) {
     const told = toldIn.get(chapter);
-    if (told) close(found.indexOf(told));
-    else chapters.push(chapter);
+    if (!told) chapters.push(chapter);
+    else if (!moved.has(chapter.row.id)) close(found.indexOf(told));
   }
   close(found.length, true);
   return gaps;

@@ -106,11 +106,12 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
 
   const ofTexts = outline.filter(({ charStart, origin }) => charStart !== null && origin !== 'promoted');
   const placesOfTexts = ofTexts.map(({ id }) => placeOf(id));
+  const putBack = [...pairs.values()].filter(({ isCurrent }) => !isCurrent).map(({ row }) => placeOf(row.id));
   const after = orderWithText(before, {
     inText: [...new Set(inText)],
     isReordered,
     cut: cut.map(({ id }) => placeOf(id)),
-    typed: new Set(missingIn(before, placesOfTexts)),
+    untold: new Set([...missingIn(before, placesOfTexts), ...putBack]),
   });
   const [entering, leaving] = [missingIn(after, before), missingIn(before, after)];
   const isSame = after.every((id, at) => id === before[at]) && leaving.length === 0;
@@ -120,7 +121,7 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
   const titlesOf = (ids: readonly string[]) => ids.map((id) => titles.get(id) ?? '');
   return {
     new: titlesOf(entering),
-    moved: titlesOf(isReordered ? movedBetween(before, after) : []),
+    moved: titlesOf(movedBetween(before, after)),
     cut: titlesOf(leaving),
     kept: kept.map(({ title }) => title),
     leftOut,
