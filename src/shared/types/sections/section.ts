@@ -35,7 +35,7 @@ export interface SectionDivergence {
   firstDivergence: number | null;
 }
 
-export interface SectionRow {
+export interface SectionText {
   id: string;
   bookId: string;
   number: number;
@@ -51,6 +51,9 @@ export interface SectionRow {
   parentId: string | null;
   branchReason: string;
   inBook: boolean;
+}
+
+export interface SectionRow extends SectionText {
   divergence: SectionDivergence;
 }
 

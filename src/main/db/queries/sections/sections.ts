@@ -12,6 +12,7 @@ import {
   SECTION_UNPOSITIONED,
   type SectionDivergence,
   type SectionRow,
+  type SectionText,
   type TypedChapter,
 } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
@@ -62,7 +63,7 @@ type ReadSection = ReturnType<typeof readSections>[number];
 const divergenceOf = (row: ReadSection): SectionDivergence =>
   divergenceFromBranch(row.body, row.branchText, isBranchedSection(row));
 
-const toSectionRow = (row: ReadSection): SectionRow => ({
+const toSectionText = (row: ReadSection): SectionText => ({
   id: row.id,
   bookId: row.bookId,
   number: row.number,
@@ -77,14 +78,19 @@ const toSectionRow = (row: ReadSection): SectionRow => ({
   parentId: row.parentId,
   branchReason: row.branchReason,
   inBook: isInBook(row.number),
-  divergence: divergenceOf(row),
 });
+
+const toSectionRow = (row: ReadSection): SectionRow => ({ ...toSectionText(row), divergence: divergenceOf(row) });
 
 /** The sections that have a place in the book, in its order. */
 export const listSectionsForBook = (bookId: string): SectionRow[] =>
   readSections(and(eq(chapters.bookId, bookId), gt(chapters.number, SECTION_UNPOSITIONED))).map(toSectionRow);
 
 export const getSections = (ids: string[]): SectionRow[] => readSections(inArray(chapters.id, ids)).map(toSectionRow);
+
+/** Without the counts of words, which take longer than all else. */
+export const getSectionTexts = (ids: string[]): SectionText[] =>
+  readSections(inArray(chapters.id, ids)).map(toSectionText);
 
 /** What a book has that may stand in no manuscript: whatever was typed, or kept of what a model wrote. */
 export const listSectionsWrittenIn = (bookId: string): SectionRow[] =>

@@ -21,6 +21,7 @@ export const outlineOf = (bookId: string) =>
       number: chapters.number,
       title: chapters.title,
       origin: chapters.detectionSource,
+      documentId: chapters.documentId,
       charStart: chapters.charStart,
       parentId: chapters.parentId,
       branchReason: chapters.branchReason,

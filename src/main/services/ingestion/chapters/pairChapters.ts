@@ -23,6 +23,10 @@ export const isNumberAlone = (title: string): boolean =>
 const likeness = ({ sentences: one }: ChapterText, { sentences: other }: ChapterText): number =>
   one.size + other.size === 0 ? 0 : (2 * countShared(one, other)) / (one.size + other.size);
 
+/** Of a text that shares so many sentences with another at most, however short that is. */
+export const mayBeAlike = (shared: number, { size }: ReadonlySet<string>): boolean =>
+  2 * shared >= LEAST_LIKENESS * size;
+
 const namesOf = ({ titles }: ChapterText): string[] =>
   titles
     .filter((title) => !isNumberAlone(title))

@@ -1,5 +1,5 @@
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
-import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
+import { joinedWords } from '../../../../shared/facts/quotes/wordSkeleton';
 
 /** How much one text has of another, told by the sentences that stand in both. */
 
@@ -12,7 +12,7 @@ export const SENTENCE_END = /[.!?…。！？]+|(?<=[^\s:,;–—-])\s*\n\s*(?:[
 export function* readSentences(text: string): Steps<Set<string>> {
   const sentences = new Set<string>();
   for (const sentence of text.split(SENTENCE_END)) {
-    const words = skeletonWords(sentence).join(' ');
+    const words = joinedWords(sentence);
     if (words.length >= LEAST_CHARACTERS) sentences.add(words);
     yield;
   }

@@ -156,9 +156,9 @@ export function readGivenNames(documentId: string | null): GivenNames {
   const hers = new Set([...given.values()].map(({ name }) => name));
   return (kinds, name) => {
     const [now] = kinds.flatMap((kind) => given.get(`${kind} ${spellingForm(name)}`) ?? []);
-    const isBorne =
+    const isBorne = (): boolean =>
       hasRecord(kinds.filter(isCatalogued), name) && !kinds.some((kind) => namesakes.has(`${kind} ${name}`));
-    return now && !hers.has(name) && !isBorne ? now : { title: name, name };
+    return now && !hers.has(name) && !isBorne() ? now : { title: name, name };
   };
 }
 
