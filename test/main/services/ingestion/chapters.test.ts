@@ -77,6 +77,7 @@ test.each([
     headings: ['I. A', 'II. B', 'I. C', 'II. D', 'III. E', 'I. F', 'II. G'],
     titles: 'ABCDEFG',
   },
+  { book: 'that begins with 0', headings: ['Chapter 0: A', 'Chapter 1: B', 'Chapter 2: C'], titles: 'ABC' },
   { book: 'with a stray "I."', headings: ['I. A', 'II. B', 'I. Stray', 'III. C', 'IV. D'], titles: 'ABCD' },
   { book: 'that is a second volume', headings: ['Chapter 13: A', 'Chapter 14: B', 'Chapter 15: C'], titles: 'ABC' },
   { book: 'that is one, with a stray "I."', headings: ['XIII. A', 'I. Stray', 'XIV. B', 'XV. C'], titles: 'ABC' },
@@ -114,6 +115,11 @@ test.each([
     pieces: ['SALT', 'by Mara Quill', 'Prologue', 26],
     opening: 'Prologue',
   },
+  {
+    above: 'a list of contents and a prologue of a few lines',
+    pieces: ['Prologue', 'Salt', 'Tar', 'Rope', 'Prologue: The Ford', 1],
+    opening: 'Prologue: The Ford',
+  },
   { above: 'prose alone', pieces: [40], opening: 'Opening' },
   { above: 'a long list of contents', pieces: ['SALT', 26], opening: null },
 ])('above the first heading stands $above', ({ pieces, opening }) => {
@@ -124,6 +130,12 @@ test.each([
     confidence: 'high',
     chapters: titles.map((title, at) => ({ title, number: at + 1 })),
   });
+});
+
+test('the last chapter may have been moved to the front', () => {
+  const book = bookOf(...['III. Rope', 'I. Salt', 'II. Tar'].flatMap((heading) => [heading, 30]));
+  const chapters = ['Rope', 'Salt', 'Tar'].map((title) => ({ title }));
+  expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters });
 });
 
 test('a heading that stands alone is told, and makes no chapter', () => {

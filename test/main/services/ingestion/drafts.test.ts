@@ -1302,6 +1302,12 @@ test.each([
   expect(listChapters(firstBook())).toHaveLength(chapters.length + keeps.length - (joins ? 1 : 0));
 });
 
+test('a text that begins with chapter three is a part of the novel, however much it has', async () => {
+  await read(novel(...NOVEL));
+  expect(await read(partFrom(3, 'Mill 2', ...NOVEL.slice(3, 8)))).toMatchObject({ cut: [] });
+  expect(told()).toEqual(NOVEL.with(2, 'Mill 2'));
+});
+
 test('half of a novel leaves the other half alone, also where she has moved one of its chapters there', async () => {
   await read(novel(...NOVEL));
   reorderSections(firstBook(), ['Storm', 'Tower', 'Quay'].map(idOf));
@@ -1592,6 +1598,14 @@ test('of a phrase that a chapter has twice, each proof stays with its own place,
   }
 });
 
+test('a new last paragraph before a chapter that was typed here stays where it was added', async () => {
+  await read(novel('Storm', 'Tower', 'Mill'));
+  typeBehind('Storm', 'Weir', proseOf('Gate'));
+  const file = renderArrangement(firstBook(), null, { ...DEFAULT_MANUSCRIPT_OPTIONS, headingStyle: 'none' }).text;
+  await read(file.replace('Gate.', 'The lamp went out.\n\nGate.'));
+  expect(getSection(idOf('Storm'))?.body.trim()).toMatch(/The lamp went out\.$/);
+});
+
 test('a part that lacks a chapter has nothing in its place because of one that was written here', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well', 'Inn', 'Quay'));
   typeBehind('Mill', 'Weir', proseOf('Gate'));
@@ -1662,7 +1676,7 @@ test('chapters that were typed here and come back under their titles alone are n
   const text = ['Storm 2', 'Tower'].map((chapter) => `# ${nameOf(chapter)}\n\n${proseOf(chapter)}`).join('\n\n');
   const engines = { classifier: worthyClassifier(), extractor: scriptedExtractor(() => []) };
   const { chapters } = await runIngestionFunnel({ text, book: { title: 'Salt', logline: '' } }, engines);
-  expect(chapterNews(chapters)).toEqual([expect.stringContaining('left as you wrote it: “Storm” and “Tower”.')]);
+  expect(chapterNews(chapters)).toEqual([expect.stringContaining('left as you wrote it: “Storm”.')]);
   expect(listBooks()).toHaveLength(1);
 });
 

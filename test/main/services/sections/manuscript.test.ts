@@ -56,6 +56,8 @@ test.each([
   ['Брод', 'Глава двадцать первая\n\nБРОД', 'Глава двадцать первая'],
   ['Die Furt', '1. Kapitel: Die Furt', '1. Kapitel: Die Furt'],
   ['Paris', 'IV\n\nShe woke.', 'IV'],
+  ['Paris', 'Prologue: The Ford\n\nShe woke.', 'Prologue: The Ford'],
+  ['Paris', 'prologue. She woke\nat noon.', null],
   ['Paris', '## Chapter 4: The Ford\n\nShe woke.', '## Chapter 4: The Ford'],
   ['Paris', 'VI. The Man with the Twisted Lip', 'VI. The Man with the Twisted Lip'],
   ['A Case of Identity', 'ADVENTURE III. A CASE OF IDENTITY', 'ADVENTURE III. A CASE OF IDENTITY'],

@@ -6,7 +6,7 @@ import { getDocument } from '../../../db/queries/facts/documents';
 import { listArrangements } from '../../../db/queries/sections/arrangements';
 import { listBooks } from '../../../db/queries/sections/books';
 import { getBookOfText, listTextsInBook } from '../../../db/queries/sections/chapterSpans';
-import { leadingNumeral, readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
+import { numberInHeading, readWordedHeading } from '../../sections/chapterHeadings';
 import { detectChapters } from '../../sections/detection/chapterDetection';
 
 /**
@@ -31,7 +31,7 @@ type NumbersReader = (documentId: string) => number[];
 function createNumbersReader(): NumbersReader {
   const inWords: string[] = [];
   function numberOf(heading: string): number | null {
-    const numeral = leadingNumeral(heading) ?? readNumeralAlone(heading);
+    const numeral = numberInHeading(heading);
     const title = readWordedHeading(heading);
     if (numeral !== null || title === null) return numeral;
     const words = skeletonText(heading.slice(0, heading.length - title.length));

@@ -6,6 +6,7 @@ import {
   type DetectedChapter,
   HEADING_REJECTIONS,
 } from '../../../../shared/types/ingestion/chapterSpine';
+import { isPrologue } from '../chapterHeadings';
 import { countHeadings } from './countedHeadings';
 import { withoutDates } from './diaryDates';
 import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, ROMAN_TITLE } from './headingRules';
@@ -27,8 +28,6 @@ const UNUSUAL_LENGTH = 3;
 const START_MARKER = /^\s*\*{2,3}\s*START OF TH(?:E|IS) PROJECT GUTENBERG EBOOK\s(.+?)\*{2}/i;
 const END_MARKER = /^\s*\*{2,3}\s*END OF TH(?:E|IS) PROJECT GUTENBERG EBOOK/i;
 const TITLE_LINE = /^\s*Title:\s*(\S.*)/;
-/** In the languages of the chapter words. */
-const PROLOGUE = /^(?:#{1,6}\s+)?(?:prologue?|pr[oó]logo|пролог)\P{L}*$/iu;
 /** Of text above the first heading that has none of its own. */
 const OPENING_TITLE = 'Opening';
 
@@ -125,16 +124,16 @@ function usualLength(chapters: readonly DetectedChapter[]): number {
 
 /**
  * The text above the first heading, where it is as long as the book's chapters mostly are: letters, or a preface. A title
- * page or a table of contents is shorter. A prologue says what it is, and may be short.
+ * page or a table of contents is shorter. A prologue says what it is, however short, and may be listed before.
  */
 function findOpening({ lines, bodyStart }: Body, contentsEnd: number, chapters: readonly DetectedChapter[]) {
   const charEnd = chapters[0]?.charStart ?? 0;
   const from = Math.max(bodyStart, contentsEnd);
   const above = lines.filter((line) => line.start >= from && line.start < charEnd && !isBlank(line));
-  const prologue = above.find(({ text }) => PROLOGUE.test(text.trim()));
+  const prologue = above.slice(0, -1).findLast(({ text }) => isPrologue(text));
   const first = prologue ?? above[0];
-  const least = prologue ? MIN_CHAPTER_SPAN : usualLength(chapters);
-  if (!first || charEnd - first.start < Math.max(least, MIN_CHAPTER_SPAN)) return [];
+  const isLong = first && charEnd - first.start >= Math.max(usualLength(chapters), MIN_CHAPTER_SPAN);
+  if (!first || !(prologue || isLong)) return [];
   const headingText = first.text.trim();
   const next = lines[lines.indexOf(first) + 1];
   const isHeading = headingText.length <= LONGEST_HEADING && areApart(first, next);
@@ -178,7 +177,11 @@ function spineBy(rule: HeadingRule, body: Body, isSpaced = true): Attempt {
   const firstStart = kept[0]?.charStart ?? 0;
   const lastEntry = [...entries].findLast(({ charStart }) => charStart < firstStart);
   const contentsEnd = body.lines.find(({ start }) => start === lastEntry?.charStart)?.end ?? 0;
-  const chapters = [...findOpening(body, contentsEnd, headed), ...headed].map((chapter, at) => ({
+  const opening = findOpening(body, contentsEnd, headed);
+  // The last chapter may have been moved to the front.
+  const moved = openings.find(({ charStart }) => charStart === opening[0]?.charStart);
+  if (moved) rejected['non-monotonic'] -= 1;
+  const chapters = [...opening.map((chapter) => ({ ...chapter, ...moved })), ...headed].map((chapter, at) => ({
     ...chapter,
     number: at + 1,
   }));

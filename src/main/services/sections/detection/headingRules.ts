@@ -62,8 +62,8 @@ function labelledNumber(labels: string): HeadingRule {
     read(heading, lines, at) {
       if (!label.test(heading)) return ROMAN_TITLE.read(heading, lines, at);
       const [, numeral = '', rest = ''] = NUMBER_AND_TITLE.exec(withFirstAsNumeral(heading).replace(label, '')) ?? [];
+      if (!numeral) return null;
       const number = parseRoman(numeral) ?? Number(numeral);
-      if (!number) return null;
       return { number, label: 'chapter', title: collapseWs(rest) || titleBeneath(lines, at) || asWritten(heading) };
     },
   };

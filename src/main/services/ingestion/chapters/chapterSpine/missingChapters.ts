@@ -1,4 +1,5 @@
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
+import { numberInHeading } from '../../../sections/chapterHeadings';
 import { movedBetween } from '../chapterOrder';
 import { countShared } from '../sharedSentences';
 import type { FoundChapter, StoredChapter } from './readChapters';
@@ -73,6 +74,11 @@ function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[]): boo
   return sum(leftOff) * 3 > length || sum(gaps.map(({ chapters }) => chapters.length)) * 2 > length;
 }
 
+/** "Chapter 3" says that others come before it, also where a text has nearly all of the novel. */
+function countsFromLater([first]: readonly FoundChapter[]): boolean {
+  return (numberInHeading(first?.headingText ?? '') ?? 1) > 1;
+}
+
 /** What she has written here stands in the book, whatever a text tells in its place. */
 export interface WrittenInBook {
   /** The chapters of the text that the book doesn't show for that reason. */
@@ -98,7 +104,8 @@ export function judgeMissing(
   const gaps = findGaps(shown, found, toldIn, leftAsWritten);
   // Between two chapters that it shares with the book, a part may have written anew what stands there.
   const isKept = ({ chapters, instead, isAtEnd }: Gap): boolean => isAtEnd || instead < chapters.length;
-  const untold = isPart(gaps, shown) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
+  const beginsLater = gaps[0]?.chapters[0] === shown[0] && countsFromLater(found);
+  const untold = beginsLater || isPart(gaps, shown) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
   // The book doesn't show where they have gone, and would lose their words.
   const stillNeeded = goneInto.filter(({ into }) => leftAsWritten.has(into));
   const rows = new Set([...untold, ...stillNeeded].map(({ row }) => row));

@@ -14,7 +14,8 @@ import { sentencesOf } from '../sharedSentences';
 
 export interface FoundChapter
   extends ChapterText,
-    Pick<DetectedChapter, 'title' | 'charStart' | 'proseStart' | 'charEnd'> {}
+    Pick<DetectedChapter, 'title' | 'charStart' | 'proseStart' | 'charEnd'>,
+    Partial<Pick<DetectedChapter, 'headingText'>> {}
 
 export interface StoredChapter extends ChapterText {
   row: ChapterRecord;

@@ -1,4 +1,5 @@
 import type { ChapterSpine, DetectedChapter } from '../../../../../shared/types/ingestion/chapterSpine';
+import { isPrologue } from '../../../sections/chapterHeadings';
 import { MIN_CHAPTER_SPAN } from '../../../sections/detection/chapterDetection';
 import type { Opening } from './findOpenings';
 import { isPlaced } from './listKnown';
@@ -7,7 +8,11 @@ import { isPlaced } from './listKnown';
 function withoutTitlePage(detected: readonly DetectedChapter[], missed: readonly Opening[]): DetectedChapter[] {
   const [first] = detected;
   const isTitlePage = missed.some(
-    ({ charStart }) => first && first.charStart < charStart && charStart < first.charStart + MIN_CHAPTER_SPAN,
+    ({ charStart }) =>
+      first &&
+      !isPrologue(first.headingText) &&
+      first.charStart < charStart &&
+      charStart < first.charStart + MIN_CHAPTER_SPAN,
   );
   return detected.slice(isTitlePage ? 1 : 0);
 }
