@@ -981,6 +981,8 @@ test.each([
   { order: [0, 3, 6], bridge: ['Mill', 'Ford', 'Ledger 2', 'Well', 'Inn'] },
   { order: [6, 0, 3], bridge: ['Mill', 'Ford', 'Ledger 2', 'Well', 'Inn'] },
   { order: [3, 0], bridge: ['Mill', 'Ford', 'Ledger 2'] },
+  // Most of what has come, and only the end of the first part.
+  { order: [0, 3], bridge: ['Mill', 'Ford', 'Ledger 2', 'Well'] },
 ])('a novel that first comes in the parts $order is one book once a text tells several', async ({ order, bridge }) => {
   for (const first of order)
     await read(partFrom(first + 1, ...NOVEL.slice(first, first + 3)), { title: `${first}.txt` });
@@ -1302,10 +1304,27 @@ test.each([
   expect(listChapters(firstBook())).toHaveLength(chapters.length + keeps.length - (joins ? 1 : 0));
 });
 
-test('a text that begins with chapter three is a part of the novel, however much it has', async () => {
-  await read(novel(...NOVEL));
-  expect(await read(partFrom(3, 'Mill 2', ...NOVEL.slice(3, 8)))).toMatchObject({ cut: [] });
-  expect(told()).toEqual(NOVEL.with(2, 'Mill 2'));
+test.each(['III.', 'Chapter Three'])(
+  'a text that begins with "%s" leaves the two chapters before it in the book',
+  async (third) => {
+    const inWords = ['One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight', 'Nine'];
+    const headed = (text: string): string =>
+      third === 'III.'
+        ? text
+        : text.replace(/^[IVX]+\. (\w+)$/gm, (_, name) => `Chapter ${inWords[NOVEL.indexOf(name)]}`);
+    await read(headed(novel(...NOVEL)));
+    expect(await read(headed(partFrom(3, 'Mill 2', ...NOVEL.slice(3))))).toMatchObject({ cut: [], new: [] });
+    expect(told()).toEqual(NOVEL.with(2, 'Mill 2'));
+  },
+);
+
+test('short chapters that open a part of the book, or are all of it, are no table of contents', async () => {
+  const withShortOnes = (text: string): string =>
+    text.replace(/ Behind the (Mill|Ford) they counted lantern 20 .*/g, '');
+  await read(withShortOnes(novel(...NOVEL)));
+  await read(withShortOnes(partFrom(3, 'Mill 2', 'Ford 2', 'Ledger', 'Well 2')));
+  await read(withShortOnes(partFrom(3, 'Mill 3', 'Ford 3')));
+  expect(told()).toEqual(['Storm', 'Tower', 'Mill 3', 'Ford 3', 'Ledger', 'Well 2', 'Inn', 'Quay', 'Bridge']);
 });
 
 test('half of a novel leaves the other half alone, also where she has moved one of its chapters there', async () => {
@@ -1455,6 +1474,15 @@ test.each([
   const { chapters } = await runIngestionFunnel(input, engines);
   expect(told()).toEqual(['Storm', 'Tower', mill, 'Ford']);
   expect(chapterNews(chapters).join(' ')).toContain(says);
+});
+
+test('what she has written beneath "Chapter Three" has that heading alone in an export, whatever number a draft gives it', async () => {
+  const numbered = (...chapters: string[]): string =>
+    chapters.map((chapter, at) => `Chapter ${['One', 'Two', 'Three', 'Four'][at]}\n\n${proseOf(chapter)}`).join('\n\n');
+  await read(numbered('Storm', 'Tower', 'Mill', 'Ford'));
+  updateSectionBody(idOf('Chapter Three'), `${getSection(idOf('Chapter Three'))?.body} No.`);
+  await read(numbered('Storm', 'Mill', 'Ford'));
+  expect(exported()[0]?.match(/^Chapter .*/gm)).toEqual(['Chapter One', 'Chapter Three', 'Chapter Three']);
 });
 
 test('a novel that was typed here and comes back as a file stays as it is typed', async () => {
@@ -1638,6 +1666,14 @@ test('the export of a book that has a number twice is known by its chapters', as
   const [file = ''] = exported();
   expect(file.split('Chapter 4')).toHaveLength(3);
   const corrected = file.replace('lantern 7', 'barrel 7');
+  await read(corrected);
+  expect(exported()).toEqual([corrected]);
+});
+
+test('the export of a book in which she has moved a chapter to the front comes back as it is', async () => {
+  await read(novel(...NOVEL));
+  reorderSections(firstBook(), ['Quay', ...NOVEL.filter((name) => name !== 'Quay')].map(idOf));
+  const corrected = (exported()[0] ?? '').replace('lantern 7', 'barrel 7');
   await read(corrected);
   expect(exported()).toEqual([corrected]);
 });

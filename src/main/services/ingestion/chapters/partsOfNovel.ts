@@ -1,12 +1,11 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import { DEFAULT_ARRANGEMENT_NAME } from '../../../../shared/types/sections/arrangement';
 import type { BookRecord } from '../../../../shared/types/sections/book';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { listArrangements } from '../../../db/queries/sections/arrangements';
 import { listBooks } from '../../../db/queries/sections/books';
 import { getBookOfText, listTextsInBook } from '../../../db/queries/sections/chapterSpans';
-import { numberInHeading, readWordedHeading } from '../../sections/chapterHeadings';
+import { numberingOf } from '../../sections/chapterHeadings';
 import { detectChapters } from '../../sections/detection/chapterDetection';
 
 /**
@@ -31,12 +30,10 @@ type NumbersReader = (documentId: string) => number[];
 function createNumbersReader(): NumbersReader {
   const inWords: string[] = [];
   function numberOf(heading: string): number | null {
-    const numeral = numberInHeading(heading);
-    const title = readWordedHeading(heading);
-    if (numeral !== null || title === null) return numeral;
-    const words = skeletonText(heading.slice(0, heading.length - title.length));
-    if (!inWords.includes(words)) inWords.push(words);
-    return inWords.indexOf(words) + 1;
+    const numbering = numberingOf(heading);
+    if (numbering === null || Number(numbering)) return Number(numbering) || null;
+    if (!inWords.includes(numbering)) inWords.push(numbering);
+    return inWords.indexOf(numbering) + 1;
   }
   return (documentId) =>
     detectChapters(getDocument(documentId)?.content ?? '').chapters.flatMap(
@@ -63,10 +60,14 @@ function readPart({ id }: BookRecord, readNumbers: NumbersReader): Part {
   return { id, numbers: [...numbers].sort((one, other) => one - other) };
 }
 
-/** Whether a text has most of the novel and breaks off early in a part, the rest of which would count as cut. */
+/**
+ * Whether a text has most of the novel and breaks off early in a part, the rest of which would count as cut. Where it begins
+ * later than the novel, all that it lacks stays.
+ */
 function breaksOff(told: readonly number[], parts: readonly Part[]): boolean {
   const countTold = (numbers: readonly number[]): number => numbers.filter((each) => told.includes(each)).length;
   const all = parts.flatMap(({ numbers }) => numbers);
+  if (Math.min(...told) > Math.min(...all)) return false;
   const hasMost = countTold(all) * 3 >= all.length * 2;
   return hasMost && parts.some(({ numbers }) => countTold(numbers) * 2 < numbers.length);
 }

@@ -1,5 +1,5 @@
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
-import { numberInHeading } from '../../../sections/chapterHeadings';
+import { numberingOf } from '../../../sections/chapterHeadings';
 import { movedBetween } from '../chapterOrder';
 import { countShared } from '../sharedSentences';
 import type { FoundChapter, StoredChapter } from './readChapters';
@@ -22,6 +22,7 @@ interface Gap {
   chapters: StoredChapter[];
   /** How many new ones the text has in their place. */
   instead: number;
+  isAtStart: boolean;
   isAtEnd: boolean;
 }
 
@@ -53,7 +54,8 @@ function findGaps(
   let last = -1;
   function close(next: number, isLast = false): void {
     const instead = found.slice(last + 1, next).filter(isNew).length;
-    if (chapters.length > 0) gaps.push({ chapters, instead, isAtEnd: isLast || last < 0 });
+    const isAtStart = last < 0;
+    if (chapters.length > 0) gaps.push({ chapters, instead, isAtStart, isAtEnd: isLast || isAtStart });
     chapters = [];
     last = next;
   }
@@ -68,15 +70,19 @@ function findGaps(
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, each) => total + each, 0);
 
-/** Nobody cuts more than a third of a novel at its ends, or half of it anywhere: that is a file of its own. */
-function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[]): boolean {
-  const leftOff = gaps.map(({ chapters, instead, isAtEnd }) => (isAtEnd ? Math.max(0, chapters.length - instead) : 0));
-  return sum(leftOff) * 3 > length || sum(gaps.map(({ chapters }) => chapters.length)) * 2 > length;
+/** A text that begins with "Chapter 4" has left out what stands before it: after a cut, the next chapter is the first. */
+function beginsLater([first]: readonly FoundChapter[], gaps: readonly Gap[]): boolean {
+  const numbering = numberingOf(first?.headingText ?? '');
+  const leftOut = gaps.filter(({ isAtStart }) => isAtStart).flatMap(({ chapters }) => chapters);
+  const before = leftOut.flatMap(({ headingText = '' }) => numberingOf(headingText) ?? []);
+  return numbering !== null && before.length > 0 && !before.includes(numbering);
 }
 
-/** "Chapter 3" says that others come before it, also where a text has nearly all of the novel. */
-function countsFromLater([first]: readonly FoundChapter[]): boolean {
-  return (numberInHeading(first?.headingText ?? '') ?? 1) > 1;
+/** Nobody cuts more than a third of a novel at its ends, or half of it anywhere: that is a file of its own. */
+function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[], found: readonly FoundChapter[]): boolean {
+  if (beginsLater(found, gaps)) return true;
+  const leftOff = gaps.map(({ chapters, instead, isAtEnd }) => (isAtEnd ? Math.max(0, chapters.length - instead) : 0));
+  return sum(leftOff) * 3 > length || sum(gaps.map(({ chapters }) => chapters.length)) * 2 > length;
 }
 
 /** What she has written here stands in the book, whatever a text tells in its place. */
@@ -104,8 +110,7 @@ export function judgeMissing(
   const gaps = findGaps(shown, found, toldIn, leftAsWritten);
   // Between two chapters that it shares with the book, a part may have written anew what stands there.
   const isKept = ({ chapters, instead, isAtEnd }: Gap): boolean => isAtEnd || instead < chapters.length;
-  const beginsLater = gaps[0]?.chapters[0] === shown[0] && countsFromLater(found);
-  const untold = beginsLater || isPart(gaps, shown) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
+  const untold = isPart(gaps, shown, found) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
   // The book doesn't show where they have gone, and would lose their words.
   const stillNeeded = goneInto.filter(({ into }) => leftAsWritten.has(into));
   const rows = new Set([...untold, ...stillNeeded].map(({ row }) => row));

@@ -17,7 +17,7 @@ export interface FoundChapter
     Pick<DetectedChapter, 'title' | 'charStart' | 'proseStart' | 'charEnd'>,
     Partial<Pick<DetectedChapter, 'headingText'>> {}
 
-export interface StoredChapter extends ChapterText {
+export interface StoredChapter extends ChapterText, Pick<FoundChapter, 'headingText'> {
   row: ChapterRecord;
   /** The author called it so, and not the text. */
   titleIsHers: boolean;
@@ -40,7 +40,7 @@ export const listSpans = (documentId: string): ChapterRecord[] =>
 
 export function* readFound(
   content: string,
-  chapters: readonly Omit<DetectedChapter, 'headingText'>[],
+  chapters: readonly Omit<FoundChapter, keyof ChapterText>[],
 ): Steps<FoundChapter[]> {
   const sentencesIn = sentencesReader(content);
   const found: FoundChapter[] = [];
@@ -73,10 +73,10 @@ export function* readStored(documentId: string): Steps<StoredText> {
   const sentencesIn = sentencesReader(document.content);
   const chapters: StoredChapter[] = [];
   for (const row of spans) {
-    const heading = headings.find(({ charStart }) => charStart === row.charStart)?.title;
-    const titleIsHers = row.detectionSource === 'authored' && row.title !== heading;
-    const titles = heading === undefined ? [row.title] : [row.title, heading];
-    chapters.push({ row, titleIsHers, isCurrent, titles, sentences: sentencesIn(row) });
+    const { title, headingText } = headings.find(({ charStart }) => charStart === row.charStart) ?? {};
+    const titleIsHers = row.detectionSource === 'authored' && row.title !== title;
+    const titles = title === undefined ? [row.title] : [row.title, title];
+    chapters.push({ row, titleIsHers, isCurrent, titles, headingText, sentences: sentencesIn(row) });
     yield;
   }
   // Older versions kept no starts. What they had found, and the author deleted, lies between the chapters that are left.

@@ -1,6 +1,7 @@
 import type { Steps } from '../../../../../shared/common/steps';
-import type { ChapterSpine } from '../../../../../shared/types/ingestion/chapterSpine';
+import type { ChapterSpine, DetectedChapter } from '../../../../../shared/types/ingestion/chapterSpine';
 import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
+import { numberingOf } from '../../../sections/chapterHeadings';
 import { detectChapters } from '../../../sections/detection/chapterDetection';
 import { findOpenings } from './findOpenings';
 import { joinChapters } from './joinChapters';
@@ -12,6 +13,12 @@ import { readLines } from './readLines';
  * An export heads what was written here by its title alone, or by nothing, and neither opens a chapter among numbered
  * ones. So these chapters are known by their own words, and the headings of the others are looked for in what is left.
  */
+
+/** A chapter that she has moved to the front has a higher number than the next, and passes for a preface. */
+function isMovedToFront([first, second]: readonly DetectedChapter[]): boolean {
+  const numberOf = (chapter?: DetectedChapter): number => Number(numberingOf(chapter?.headingText ?? ''));
+  return numberOf(second) > 0 && numberOf(first) > numberOf(second);
+}
 
 /** The chapters of a text: those that headings open, and those that were written here. */
 export function* findChapters({ id, content }: StoredDocument): Steps<ChapterSpine> {
@@ -29,19 +36,20 @@ export function* findChapters({ id, content }: StoredDocument): Steps<ChapterSpi
   const spine = detectChapters(rest);
   yield;
   if (written.length === 0) {
-    if (spine.confidence !== 'low') return spine;
-    // A book that was revised in parts may have a number twice, until the next whole draft.
+    // A book that was revised in parts may have a number twice, until the next whole draft. And in a part of it, a short
+    // chapter looks like a line of its table of contents.
+    if (spine.confidence === 'high' && spine.rejected['below-min-span'] === 0) return spine;
     known = yield* listKnown(id, read, true);
   }
-  const detected = spine.chapters.map((chapter) => ({
-    ...chapter,
-    charStart: placeOf(chapter.charStart),
-    charEnd: placeOf(chapter.charEnd),
-  }));
   // Without the others, these may be too few or too short to be found, or their numbers have a gap.
-  const missed = (yield* openingsOf(true)).filter(
-    ({ charStart }) => !detected.some((chapter) => chapter.charStart === charStart),
-  );
+  const openings = yield* openingsOf(true);
+  const isKnown = (start: number): boolean => openings.some(({ charStart }) => charStart === start);
+  const detected = spine.chapters
+    .map((chapter) => ({ ...chapter, charStart: placeOf(chapter.charStart), charEnd: placeOf(chapter.charEnd) }))
+    .filter(({ charStart }, at, all) => at > 0 || !isMovedToFront(all) || !isKnown(charStart));
+  const missed = openings.filter(({ charStart }) => !detected.some((chapter) => chapter.charStart === charStart));
+  // One heading may stand above half a chapter.
+  if (detected.length + written.length === 0 && missed.length < 2) return spine;
   // A novel without headings, and a chapter or two that were written here.
   const isUnknown =
     detected.length === 0 && leaveOut([...written, ...missed], read).content.length * 2 > content.length;
