@@ -1476,6 +1476,14 @@ test.each([
   expect(chapterNews(chapters).join(' ')).toContain(says);
 });
 
+test('a chapter that comes back by itself is named where the book keeps what she has typed into it', async () => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
+  updateSectionBody(idOf('Mill'), `${getSection(idOf('Mill'))?.body} No.`);
+  expect(await read(proseOf('Mill'), { materialKind: 'chapter_draft', runId: 'run' })).toMatchObject({
+    leftOut: ['Mill'],
+  });
+});
+
 test('what she has written beneath "Chapter Three" has that heading alone in an export, whatever number a draft gives it', async () => {
   const numbered = (...chapters: string[]): string =>
     chapters.map((chapter, at) => `Chapter ${['One', 'Two', 'Three', 'Four'][at]}\n\n${proseOf(chapter)}`).join('\n\n');

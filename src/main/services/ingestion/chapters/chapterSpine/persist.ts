@@ -96,7 +96,8 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
       moveToText(documentId, chapter, stored);
       const place = placeOf(stored.row.id);
       const hers = written.find(({ id }) => id === place);
-      if (hers && !isAsWritten(getSection(place)?.body ?? '', chapter, document)) leftOut.push(title);
+      if (hers && !isAsWritten(getSection(place)?.body ?? '', chapter, document))
+        leftOut.push(title || stored.row.title);
       return place;
     }
     const twin = findAlike(chapter, written);
