@@ -27,6 +27,12 @@ export function readNumbered(
   return { number, rest: examined.slice(opening.length), isBare, mayBeInitial: INITIAL.test(trimmed) };
 }
 
+/** The text with so many line breaks above each of its numbered headings that stand alone. */
+export const respaceChapters = (text: string, breaks: number): string =>
+  text.replace(/\n{2,}(?=(.+)\n{2})/g, (above: string, line: string) =>
+    readNumbered(line.replace(/^#{1,6}\s+/, '')) ? '\n'.repeat(breaks) : above,
+  );
+
 const CHAPTER_NUMBER = new RegExp(
   `^((?:#{1,6}\\s+)?[*_]*(?:${CHAPTER_WORDS})\\s+)(\\d+|[IVXLCDM]+)(?![\\p{L}\\d])`,
   'gimu',

@@ -224,6 +224,16 @@ test.each([
   expect(await findMara(first)).toEqual([whole]);
 });
 
+test('a passage with other empty lines between its chapters, as an export has them, is not read again', async () => {
+  const extractor = scriptedExtractor(() => []);
+  const text = ['I. Storm', 'II. Tower'].map((heading) => `${heading}\n\n${proseOf('Mill').slice(0, 900)}`);
+  for (const between of ['\n\n\n\n', '\n\n']) {
+    const input = { text: text.join(between), book: { title: 'Salt', logline: '' } };
+    await runIngestionFunnel(input, { classifier: worthyClassifier(), extractor });
+  }
+  expect(extractor.inputs).toHaveLength(1);
+});
+
 test('whom only a cut chapter tells of waits no longer, and does so again once an earlier draft is back', async () => {
   const chapters = ['Storm', 'Tower', 'Mill', 'Ford', 'Ledger'];
   async function waitingAfter(...told: string[]): Promise<string[]> {

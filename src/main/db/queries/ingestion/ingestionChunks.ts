@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, ne, type SQL, sql } from 'drizzle-orm';
 import { normModel } from '../../../../shared/ai/modelNames';
 import { decodeList } from '../../../../shared/common/storedValues';
-import { renumberChapters } from '../../../../shared/sections/numberedHeading';
+import { renumberChapters, respaceChapters } from '../../../../shared/sections/numberedHeading';
 import type { ChunkTriageLabels, DocumentChunk, StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import { sha256 } from '../../../files/sha256';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
@@ -36,6 +36,8 @@ type Worded = Pick<StoredChunk, 'text' | 'chunkHash'>;
 
 /** A draft moves a chapter by the few that were put in, split or cut before it. */
 const MOVES = [1, -1, 2, -2, 3, -3];
+/** An export has one empty line above each chapter, whatever the text had there that was read in. */
+const BREAKS = [2, 3, 4, 5];
 
 /**
  * The hashes of passages that say the same. The last one of a text ends otherwise as soon as a chapter follows it, and a
@@ -44,8 +46,8 @@ const MOVES = [1, -1, 2, -2, 3, -3];
 const hashesLike = ({ text, chunkHash }: Worded): string[] => [
   chunkHash,
   ...['', '\n', '\n\n'].map((end) => sha256(text.replace(/\n*$/, end))),
-  ...MOVES.map((by) => renumberChapters(text, by))
-    .filter((moved) => moved !== text)
+  ...[...MOVES.map((by) => renumberChapters(text, by)), ...BREAKS.map((breaks) => respaceChapters(text, breaks))]
+    .filter((other) => other !== text)
     .map(sha256),
 ];
 
