@@ -1788,6 +1788,28 @@ test.each([
   expect(await runChapterSpineDetection()).toMatchObject({ documentsScanned: source.who ? 1 : 0 });
 });
 
+test('a scene that a friend’s second draft has brought stands once, whichever draft comes next', async () => {
+  const first = novel('Mill', 'Inn', 'Quay');
+  for (const [at, text] of [
+    first,
+    `${first}\n\nIt rained.`,
+    `${novel('Mill', 'Inn 2', 'Quay')}\n\nIt rained.`,
+    first,
+    `${first}\n\nIt rained. No.`,
+  ].entries()) {
+    const scene = item('scene', '3 May', { name: '3 May', synopsis: `Rain ${at}` }, [
+      revealed('synopsis', 'It rained'),
+    ]);
+    await readAndApprove(
+      text,
+      { 'It rained': scene },
+      { title: `tale-${at}.md`, who: { who: 'person', whoName: 'Jo' } },
+    );
+    await runPromotion(graph);
+  }
+  expect(listSceneProfilesWithPlacement().map(({ name }) => name)).toEqual(['3 May']);
+});
+
 test('two fans who quote the same chapter of her book tell two worlds', async () => {
   const quote = 'Behind the Storm they counted lantern 7 1 times';
   for (const [title, chapter] of Object.entries({ 'salt.txt': 'Mill', 'ann.md': 'Inn', 'jo.md': 'Quay' })) {

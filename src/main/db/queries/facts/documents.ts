@@ -52,6 +52,20 @@ export function listEarlierDrafts(documentId: string): string[] {
   return [...drafts];
 }
 
+const latestDraft = perConnection((raw: RawDatabase) =>
+  raw
+    .prepare<[string], string>(
+      `WITH RECURSIVE later(id) AS (
+         SELECT ?
+         UNION SELECT replaced_by FROM documents JOIN later USING (id) WHERE replaced_by IS NOT NULL)
+       SELECT id FROM documents JOIN later USING (id) WHERE replaced_by IS NULL`,
+    )
+    .pluck(),
+);
+
+/** The draft that stands in the place of a text by now: often itself. */
+export const latestDraftOf = (id: string): string => latestDraft(getRawDatabase()).get(id) ?? id;
+
 const textsRevised = perConnection((raw: RawDatabase) =>
   raw
     .prepare<[], string>(
