@@ -44,12 +44,11 @@ const draftsFollowed = perConnection((raw: RawDatabase) =>
 export const listDraftsFollowed = (id: string): string[] => draftsFollowed(getRawDatabase()).all({ id });
 
 /** All drafts before a text, the last ones first. */
-export function listEarlierDrafts(documentId: string): string[] {
-  const drafts = new Set([documentId]);
+export function listEarlierDrafts(documentId: string | null): string[] {
+  const drafts = new Set(listDraftsFollowed(documentId ?? ''));
   // What is added on the way is visited as well.
   for (const draft of drafts) for (const earlier of listDraftsFollowed(draft)) drafts.add(earlier);
-  drafts.delete(documentId);
-  return [...drafts];
+  return [...drafts].filter((id) => id !== documentId);
 }
 
 const latestDraft = perConnection((raw: RawDatabase) =>
@@ -97,10 +96,10 @@ const revisedBy = perConnection((raw: RawDatabase) =>
 );
 
 /** The texts of which this one has revised a part. */
-export const listRevised = (documentId: string): string[] => revisedBy(getRawDatabase()).all(documentId);
+export const listRevisedInPart = (documentId: string): string[] => revisedBy(getRawDatabase()).all(documentId);
 
-export function addRevised(documentId: string, texts: readonly string[]): void {
-  const known = listRevised(documentId);
+export function addRevisedInPart(documentId: string, texts: readonly string[]): void {
+  const known = listRevisedInPart(documentId);
   const revises = [...new Set([...known, ...texts])];
   if (revises.length === known.length) return;
   getDatabase()
@@ -110,8 +109,8 @@ export function addRevised(documentId: string, texts: readonly string[]): void {
     .run();
 }
 
-const toldPassages = perConnection((raw: RawDatabase) => ({
-  shown: raw
+const shownPassages = perConnection((raw: RawDatabase) => ({
+  chapters: raw
     .prepare<[string], string>(
       `SELECT json_group_array(json_array(char_start, char_end)) FROM chapters WHERE document_id = ? AND number > 0`,
     )
@@ -123,28 +122,31 @@ const toldPassages = perConnection((raw: RawDatabase) => ({
          AND chapters.char_start < passage.char_end AND passage.char_start < chapters.char_end`,
     )
     .pluck(),
-  known: new Map<string, { shown?: string; passages: Set<string> }>(),
+  known: new Map<string, { shown?: string; ids: Set<string> }>(),
 }));
 
 /**
  * The passages of a text from which the book still shows a chapter, or the end of one. A promotion asks for each of its
  * facts, so the answer is kept until the book shows other chapters of the text.
  */
-export function listStillTold(documentId: string): Set<string> {
-  const told = toldPassages(getRawDatabase());
-  const shown = told.shown.get(documentId);
-  const known = told.known.get(documentId);
-  if (known?.shown === shown && known?.passages.size) return known.passages;
-  const passages = new Set(told.passages.all(documentId));
-  told.known.set(documentId, { shown, passages });
-  return passages;
+export function listStillShown(documentId: string): Set<string> {
+  const { chapters, passages, known } = shownPassages(getRawDatabase());
+  const shown = chapters.get(documentId);
+  const before = known.get(documentId);
+  if (before?.shown === shown && before?.ids.size) return before.ids;
+  const ids = new Set(passages.all(documentId));
+  known.set(documentId, { shown, ids });
+  return ids;
 }
 
-export function setReplacedBy(documentIds: readonly string[], replacedBy: string | null): void {
+/** The later text is replaced by none itself from then on: it may be an older one that she has read again. */
+export function setReplacedBy(documentIds: readonly string[], later: string): void {
+  const concerned = idsIn([...documentIds, later]);
+  const replacedBy = sql`nullif(${later}, ${documents.id})`;
   getDatabase()
     .update(documents)
     .set({ replacedBy })
-    .where(and(inArray(documents.id, idsIn(documentIds)), sql`${documents.replacedBy} IS NOT ${replacedBy}`))
+    .where(and(inArray(documents.id, concerned), sql`${documents.replacedBy} IS NOT ${replacedBy}`))
     .run();
 }
 

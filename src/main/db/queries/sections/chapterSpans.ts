@@ -52,6 +52,7 @@ export const listTextsInBook = (bookId: string): string[] =>
     .all()
     .flatMap(({ id }) => id ?? []);
 
+/** The other manuscripts that the book of a text shows. */
 export function listTextsBeside(documentId: string): string[] {
   const [chapter] = listChaptersForDocument(documentId);
   return chapter ? listTextsInBook(chapter.bookId).filter((id) => id !== documentId) : [];

@@ -24,8 +24,11 @@ function* readHers(manuscripts: readonly DocumentHead[]): Steps<Set<string>> {
   return hers;
 }
 
+export const readBodySentences = (documentId: string): Steps<Set<string>> =>
+  readSentences(bodyOf(getDocument(documentId)?.content ?? ''));
+
 function* readWithout(quoted: ReadonlySet<string>, documentId: string): Steps<Set<string>> {
-  const sentences = yield* readSentences(bodyOf(getDocument(documentId)?.content ?? ''));
+  const sentences = yield* readBodySentences(documentId);
   return new Set([...sentences].filter((sentence) => !quoted.has(sentence)));
 }
 

@@ -7,22 +7,14 @@ import { listBooks } from '../../../db/queries/sections/books';
 import { getBookOfText, listTextsInBook } from '../../../db/queries/sections/chapterSpans';
 import { numberingOf } from '../../sections/chapterHeadings';
 import { detectChapters } from '../../sections/detection/chapterDetection';
+import { titleAfter } from './chapterSpine/homeBook';
 
 /**
  * A novel may first come in parts, which share nothing, and each makes a book. The text that tells several of them shows
  * that they are one. Collected works tell several books as well, but each of these begins with a chapter one.
  */
 
-const EXTENSION = /\.(?:txt|md|markdown|html?)$/i;
-
-/** What a book is called after its text. */
-export const bookTitleFrom = (fileTitle: string, detectedTitle: string | null): string =>
-  detectedTitle || fileTitle.trim().replace(EXTENSION, '') || 'Untitled';
-
-function titleAfter(documentId: string): string {
-  const { title = '', content = '' } = getDocument(documentId) ?? {};
-  return bookTitleFrom(title, detectChapters(content).bookTitle);
-}
+const readHeadings = (documentId: string) => detectChapters(getDocument(documentId)?.content ?? '');
 
 type NumbersReader = (documentId: string) => number[];
 
@@ -35,15 +27,12 @@ function createNumbersReader(): NumbersReader {
     if (!inWords.includes(numbering)) inWords.push(numbering);
     return inWords.indexOf(numbering) + 1;
   }
-  return (documentId) =>
-    detectChapters(getDocument(documentId)?.content ?? '').chapters.flatMap(
-      ({ headingText }) => numberOf(headingText) ?? [],
-    );
+  return (documentId) => readHeadings(documentId).chapters.flatMap(({ headingText }) => numberOf(headingText) ?? []);
 }
 
 /** What the author has named or arranged is to stay a book. */
 const isHers = ({ id, title }: BookRecord, texts: readonly string[]): boolean =>
-  !texts.some((text) => titleAfter(text) === title) ||
+  !texts.some((text) => titleAfter(text, readHeadings(text).bookTitle) === title) ||
   listArrangements(id).some(
     ({ isWorking, name, notes }) => !isWorking || name !== DEFAULT_ARRANGEMENT_NAME || notes !== '',
   );

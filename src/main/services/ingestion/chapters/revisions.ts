@@ -1,10 +1,10 @@
 import type { Steps } from '../../../../shared/common/steps';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { getBookOfText, listTextsInBook } from '../../../db/queries/sections/chapterSpans';
-import { bodyOf, detectChapters } from '../../sections/detection/chapterDetection';
-import { findAlikeTexts } from './alikeTexts';
+import { detectChapters } from '../../sections/detection/chapterDetection';
+import { findAlikeTexts, readBodySentences } from './alikeTexts';
 import { listParts } from './partsOfNovel';
-import { countShared, readSentences, sharesMuch } from './sharedSentences';
+import { countShared, sharesMuch } from './sharedSentences';
 import { type DocumentHead, mayBeDrafts } from './whoseText';
 
 /** Which of the stored texts is an earlier draft of which. */
@@ -36,10 +36,10 @@ function* keepOneBook(documentId: string, drafts: readonly string[]): Steps<stri
   if (new Set([...books.values()].filter(Boolean)).size < 2 || listParts(documentId, drafts).length > 0)
     return [...drafts];
 
-  const sentences = yield* readSentences(bodyOf(getDocument(documentId)?.content ?? ''));
+  const sentences = yield* readBodySentences(documentId);
   const texts = [];
   for (const id of drafts) {
-    const others = yield* readSentences(bodyOf(getDocument(id)?.content ?? ''));
+    const others = yield* readBodySentences(id);
     const shared = countShared(sentences, others);
     texts.push({ book: books.get(id), others, shared, likeness: shared / (sentences.size + others.size) });
   }
@@ -74,6 +74,7 @@ export function* findOtherDrafts(documentId: string): Steps<string[]> {
   const document = getDocument(documentId);
   if (!document) return [];
   const heads = listDocumentHeads().filter((head) => mayBeDrafts(document, head));
+  // What has taken its place is a draft too, however little the two share.
   const itself = document.replacedBy ? [documentId] : [];
   const alike = yield* keepOneBook(documentId, [...itself, ...(yield* findAlikeTexts(document, heads))]);
 
@@ -92,11 +93,11 @@ export function* findOtherDrafts(documentId: string): Steps<string[]> {
 /** Of some texts, those that a text tells the most of. */
 export function* listToldIn(documentId: string, others: readonly string[]): Steps<string[]> {
   if (others.length === 0) return [];
-  const told = yield* readSentences(bodyOf(getDocument(documentId)?.content ?? ''));
+  const told = yield* readBodySentences(documentId);
   const toldIn: string[] = [];
   for (const id of others) {
     yield;
-    const sentences = yield* readSentences(bodyOf(getDocument(id)?.content ?? ''));
+    const sentences = yield* readBodySentences(id);
     if (isMostOf(countShared(told, sentences), sentences)) toldIn.push(id);
   }
   return toldIn;

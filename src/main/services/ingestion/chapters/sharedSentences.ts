@@ -28,6 +28,10 @@ export function countShared(one: ReadonlySet<string>, other: ReadonlySet<string>
   return shared;
 }
 
+/** Whether a text has more than half of what another says. */
+export const holdsMost = (text: ReadonlySet<string>, other: ReadonlySet<string>): boolean =>
+  countShared(text, other) * 2 > other.size;
+
 /** Of the shorter text's sentences. Two novels share next to none. */
 const REVISED_SHARE = 0.25;
 

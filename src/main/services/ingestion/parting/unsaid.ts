@@ -7,7 +7,7 @@ import { listRevisedTexts } from '../../../db/queries/facts/documents';
 import type { FactField } from '../../../db/queries/facts/factEvidence';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { EDGE_KEYS, persistedStrings } from '../promotion/adapter';
-import { isStillTold } from '../promotion/earlierPassages';
+import { isStillShown } from '../promotion/earlierPassages';
 import { listValuesOf } from './fields';
 import type { Told } from './names';
 
@@ -45,13 +45,13 @@ function openKnownValues(mergedAt: number) {
  */
 export function listUnsaid(told: readonly Told[], isWritten: (id: string) => boolean, mergedAt: number): string[] {
   const revised = listRevisedTexts();
-  const isTold = ({ documentId, fieldProvenance }: IngestionCandidate): boolean =>
-    fieldProvenance.some(({ sourceChunkId }) => isStillTold(revised, documentId, sourceChunkId ?? null));
+  const isShown = ({ documentId, fieldProvenance }: IngestionCandidate): boolean =>
+    fieldProvenance.some(({ sourceChunkId }) => isStillShown(revised, documentId, sourceChunkId ?? null));
   const isKnown = openKnownValues(mergedAt);
   const findings = told.flatMap(({ finding }) => {
     const { id, candidateType: kind, title, payload } = finding;
     const refFields = REF_FIELDS[kind];
-    if (!refFields || !isCatalogued(kind) || !isTold(finding)) return [];
+    if (!refFields || !isCatalogued(kind) || !isShown(finding)) return [];
     const subjectRef = refFields.map((field) => asText(payload[field])).join('|');
     const isUnsaid = Object.entries(persistedStrings(payload, kind)).some(
       ([field, value]) => !isKnown(kind, title, { subjectKind: kind, subjectRef, field }, value),

@@ -5,7 +5,7 @@ import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/
 import type { BibleFact, FactEvidence, QuotedPassage } from '../../../../shared/types/facts/facts';
 import type { EvidenceInput } from '../../../db/queries/facts/bibleFacts';
 import { isClaimSettled, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
-import { listEarlierDrafts, listRevisedTexts, listStillTold } from '../../../db/queries/facts/documents';
+import { listEarlierDrafts, listRevisedTexts, listStillShown } from '../../../db/queries/facts/documents';
 import { listSupersededOf } from '../../../db/queries/facts/supersededQueries';
 import { hasLost } from '../reading/itemMerge';
 import type { ResolvedEvidence } from './promotionEvidence';
@@ -41,8 +41,8 @@ export const evidenceKey = ({
   ]);
 
 /** Whether a book still shows a passage, though there may be a later draft of its text, or of a part of that. */
-export const isStillTold = (revised: readonly string[], documentId: string | null, chunkId: string | null): boolean =>
-  documentId === null || !revised.includes(documentId) || listStillTold(documentId).has(chunkId ?? '');
+export const isStillShown = (revised: readonly string[], documentId: string | null, chunkId: string | null): boolean =>
+  documentId === null || !revised.includes(documentId) || listStillShown(documentId).has(chunkId ?? '');
 
 type Passage = QuotedPassage & Partial<Pick<FactEvidence, 'isRepeat'>>;
 
@@ -65,7 +65,7 @@ function archivedSupport({ assertedValue, origin: own }: FactPlan, fact: BibleFa
       const revised = listRevisedTexts();
       const passages = passagesOf(record).filter(
         ({ documentId, chunkId }) =>
-          isStillTold(revised, documentId, chunkId) && !(chunkId && readOtherwise.has(chunkId)),
+          isStillShown(revised, documentId, chunkId) && !(chunkId && readOtherwise.has(chunkId)),
       );
       return { origin, confidence: confidence ?? 'low', reasoning: reasoning ?? '', passages };
     }
@@ -90,12 +90,12 @@ export function withEarlierPassages(
     isPendingCitation(locator) &&
     isClaimSettled(makeClaimKey(documentId, known.subjectKind, known.subjectRef, known.field, quote));
   const quotedAnew = new Set<string | null | undefined>(plan.evidence.map(({ chunkId }) => chunkId));
-  const drafts = documentId ? listEarlierDrafts(documentId) : [];
+  const drafts = listEarlierDrafts(documentId);
   const earlier = before.passages.filter(
     (passage) =>
       passage.documentId !== null &&
       passage.charStart !== null &&
-      isStillTold(drafts, passage.documentId, passage.chunkId) &&
+      isStillShown(drafts, passage.documentId, passage.chunkId) &&
       !quotedAnew.has(passage.chunkId) &&
       !isSettled(passage),
   );

@@ -21,7 +21,7 @@ import { latestName } from './currentNames';
  * secret is not its to change.
  */
 
-type Source = Pick<IngestionCandidate, 'runId' | 'documentId'>;
+export type Source = Pick<IngestionCandidate, 'runId' | 'documentId'>;
 
 /** Has set the canon of a record since it was made, as long as she hasn't. */
 export const CREATED = 'promotion:create';
@@ -35,7 +35,7 @@ const firstOf = new Map<string, string | undefined>();
 /** The draft after which a story is called: a later one may have another file name. */
 export function firstDraftOf(documentId: string | null): string | null {
   const latest = documentId && latestDraftOf(documentId);
-  const earlier = latest ? listEarlierDrafts(latest) : [];
+  const earlier = listEarlierDrafts(latest);
   if (earlier.length === 0) return documentId;
   const drafts = [latest, ...earlier];
   const known = [documentId, ...drafts].join();

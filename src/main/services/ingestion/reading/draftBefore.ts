@@ -1,4 +1,5 @@
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
+import { sumOf } from '../../../../shared/common/sums';
 import { locateQuote } from '../../../../shared/facts/quotes/quoteLocator';
 import type { CodePointSpan } from '../../../../shared/types/facts/citation';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
@@ -20,6 +21,7 @@ import { listSpans } from '../chapters/chapterSpine/readChapters';
 import { type ChapterText, findAlike } from '../chapters/pairChapters';
 import { sentencesOf } from '../chapters/sharedSentences';
 import { isCorrected, underHers } from './corrections';
+import { chunksOf } from './joinWaiting';
 
 type Passage = ChapterText & { id: string };
 
@@ -56,19 +58,17 @@ interface EarlierPassage {
   /** The one of the later text that says the same, or at least this. */
   next(quote?: string): string | undefined;
   /** Whether the book still shows this from there, the later text being a part of it. */
-  isTold(quote?: string): boolean;
+  isShown(quote?: string): boolean;
   /** A later draft stands in the place of its text. */
   isReplaced: boolean;
 }
 
-/** A passage may run from a chapter that a part has revised into one that it leaves as it is, and on into a third. */
-function openTold(text: string) {
+/** Goes by quotation, not by passage like `listStillShown`: a passage may reach from a revised chapter into others. */
+function openShown(text: string) {
   const chapters = listSpans(text).filter(({ number }) => isInBook(number));
   const countShown = ({ charStart: from, charEnd: to }: CodePointSpan): number =>
-    chapters.reduce(
-      (shown, { charStart, charEnd }) =>
-        shown + Math.max(0, Math.min(to, charEnd ?? 0) - Math.max(from, charStart ?? 0)),
-      0,
+    sumOf(chapters, ({ charStart, charEnd }) =>
+      Math.max(0, Math.min(to, charEnd ?? 0) - Math.max(from, charStart ?? 0)),
     );
   return (passage: CodePointSpan, quote = ''): boolean => {
     const shown = countShown(passage);
@@ -98,16 +98,16 @@ function openPassages(documentId: string) {
     get: (id?: string | null): EarlierPassage | undefined => passages.get(id ?? ''),
     /** To be done for a candidate before anything of it is looked up. */
     *read({ sourceChunkId, fieldProvenance }: IngestionCandidate): Steps<void> {
-      for (const id of [sourceChunkId, ...fieldProvenance.map((entry) => entry.sourceChunkId)]) {
-        const text = id && !passages.has(id) && getChunk(id)?.documentId;
+      for (const id of chunksOf(sourceChunkId, fieldProvenance)) {
+        const text = !passages.has(id) && getChunk(id)?.documentId;
         if (!text) continue;
         const next = yield* findPassages(documentId, text);
-        const isTold = openTold(text);
+        const isShown = openShown(text);
         const isReplaced = getDocument(text)?.replacedBy !== null;
         for (const span of listChunkSpans(text))
           passages.set(span.id, {
             next: (quote) => next.get(span.id) ?? findQuoted(documentId, quote),
-            isTold: (quote) => isTold(span, quote),
+            isShown: (quote) => isShown(span, quote),
             isReplaced,
           });
       }
@@ -123,11 +123,11 @@ type Passages = ReturnType<typeof openPassages>;
 function quoteFrom({ sourceChunkId: own, fieldProvenance: entries }: IngestionCandidate, passages: Passages) {
   const ownQuote = entries.find(({ sourceChunkId = own }) => sourceChunkId === own)?.quote;
   const nextOf = (id?: string | null, quote?: string): string | undefined =>
-    passages.get(id)?.isTold(quote) ? undefined : passages.get(id)?.next(quote);
+    passages.get(id)?.isShown(quote) ? undefined : passages.get(id)?.next(quote);
   const moved = [nextOf(own, ownQuote), ...entries.map(({ sourceChunkId, quote }) => nextOf(sourceChunkId, quote))];
   const sourceChunkId = moved.find(Boolean);
   const fieldProvenance = entries.flatMap((entry) => {
-    if (!entry.sourceChunkId || passages.get(entry.sourceChunkId)?.isTold(entry.quote)) return entry;
+    if (!entry.sourceChunkId || passages.get(entry.sourceChunkId)?.isShown(entry.quote)) return entry;
     const next = nextOf(entry.sourceChunkId, entry.quote);
     return next ? { ...entry, sourceChunkId: next } : [];
   });
@@ -140,7 +140,7 @@ function isCut(waiting: IngestionCandidate, passages: Passages): boolean {
   const quoted: Partial<FieldProvenanceEntry>[] = fieldProvenance.length > 0 ? fieldProvenance : [{}];
   const isGone = ({ sourceChunkId: id = sourceChunkId ?? '', quote }: Partial<FieldProvenanceEntry>): boolean => {
     const passage = passages.get(id);
-    return !!passage?.isReplaced && !passage.isTold(quote);
+    return !!passage?.isReplaced && !passage.isShown(quote);
   };
   return !isCorrected(waiting) && quoted.every(isGone);
 }

@@ -17,6 +17,7 @@ import {
   renamed,
   underCurrentNames,
 } from '../promotion/currentNames';
+import type { Named } from './itemMerge';
 
 /** A text and all drafts before it, each behind those that it follows. */
 function listInOrder(documentId: string): string[] {
@@ -94,8 +95,6 @@ const payloadUnder = (names: ChangedNames, payload: ExtractedItem['payload']): E
   names.size === 0
     ? payload
     : JSON.parse(JSON.stringify(payload), (_, value) => (typeof value === 'string' ? underNames(names, value) : value));
-
-export type Named = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
 
 /** What a text calls everybody, beside its oldest draft and the bible of today. */
 export function* openDraftNames(documentId: string | null) {

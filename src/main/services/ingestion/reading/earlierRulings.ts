@@ -13,8 +13,8 @@ import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { isSaidIn } from './approvedBefore';
 import { asFound } from './corrections';
-import { type Named, openDraftNames, sayFormerName } from './earlierNames';
-import { isSamePayload } from './itemMerge';
+import { openDraftNames, sayFormerName } from './earlierNames';
+import { isSamePayload, type Named } from './itemMerge';
 import { openStandingApprovals, type Ruling, SET_ASIDE, withReason } from './standingApprovals';
 
 /** What she has approved and no record takes is as settled as what she has refused. */

@@ -18,7 +18,7 @@ const GRADE_RANK: Record<Grade, number> = { high: 3, medium: 2, low: 1, unrelate
 const RATIONALE_CONFLICT_CAP = 5;
 
 type Payload = ExtractedItem['payload'];
-type Identified = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
+export type Named = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
 
 export interface SourcedItem extends ExtractedItem {
   chunkId: string;
@@ -31,17 +31,17 @@ interface ValueConflict {
 }
 
 const normalised = (value: unknown): string => spellingForm(asText(value));
-const isPassage = ({ candidateType }: Identified): boolean => PASSAGE_TYPES.includes(candidateType);
+const isPassage = ({ candidateType }: Named): boolean => PASSAGE_TYPES.includes(candidateType);
 
 /** What joins two things is identified by its ends; direction and type tell one tie from another. */
-function endsOf({ candidateType, payload }: Identified): string[] {
+function endsOf({ candidateType, payload }: Named): string[] {
   if (candidateType === 'containment') return [payload.child, payload.parent].map(normalised);
   if (candidateType === 'relationship')
     return [...[payload.from, payload.to].map(normalised), asText(payload.type).trim()];
   return [];
 }
 
-export function identityKey(item: Identified): string {
+export function identityKey(item: Named): string {
   if (SINGLETON_TYPES.includes(item.candidateType)) return `${item.candidateType}::__singleton__`;
   const ends = endsOf(item);
   const isJoined = ends.length > 0 && ends.every(Boolean);
@@ -49,7 +49,7 @@ export function identityKey(item: Identified): string {
   return `${item.candidateType}::${isJoined ? ends.join('|') : normalised(item.title) || JSON.stringify(item.payload)}`;
 }
 
-export const buildDirectory = (items: readonly Identified[]): KnownEntity[] =>
+export const buildDirectory = (items: readonly Named[]): KnownEntity[] =>
   [
     ...groupBy(
       items.filter((item) => !isPassage(item)),

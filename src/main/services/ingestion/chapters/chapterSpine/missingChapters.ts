@@ -1,8 +1,9 @@
+import { sumOf } from '../../../../../shared/common/sums';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
 import { numberingOf } from '../../../sections/chapterHeadings';
 import { movedBetween } from '../chapterOrder';
-import { countShared } from '../sharedSentences';
-import type { FoundChapter, StoredChapter } from './readChapters';
+import { holdsMost } from '../sharedSentences';
+import type { FoundChapter, Hers, StoredChapter } from './readChapters';
 
 /** What becomes of the chapters that a book shows and a new draft of it has no longer. */
 
@@ -23,7 +24,7 @@ interface Gap {
   /** How many new ones the text has in their place. */
   instead: number;
   isAtStart: boolean;
-  isAtEnd: boolean;
+  isAtEdge: boolean;
 }
 
 /** What stands elsewhere in the book than in the text: one such chapter in the middle of a gap doesn't make two of it. */
@@ -46,8 +47,7 @@ function findGaps(
   const known = new Set([...toldIn.values(), ...leftAsWritten]);
   const inBook = new Set(shown.flatMap(({ sentences }) => [...sentences]));
   // One that was split off another says nothing new.
-  const isNew = (chapter: FoundChapter): boolean =>
-    !known.has(chapter) && countShared(chapter.sentences, inBook) * 2 <= chapter.sentences.size;
+  const isNew = (chapter: FoundChapter): boolean => !known.has(chapter) && !holdsMost(inBook, chapter.sentences);
   const moved = findMoved(shown, found, toldIn);
   const gaps: Gap[] = [];
   let chapters: StoredChapter[] = [];
@@ -55,7 +55,7 @@ function findGaps(
   function close(next: number, isLast = false): void {
     const instead = found.slice(last + 1, next).filter(isNew).length;
     const isAtStart = last < 0;
-    if (chapters.length > 0) gaps.push({ chapters, instead, isAtStart, isAtEnd: isLast || isAtStart });
+    if (chapters.length > 0) gaps.push({ chapters, instead, isAtStart, isAtEdge: isLast || isAtStart });
     chapters = [];
     last = next;
   }
@@ -68,8 +68,6 @@ function findGaps(
   return gaps;
 }
 
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, each) => total + each, 0);
-
 /** A text that begins with "Chapter 4" has left out what stands before it: after a cut, the next chapter is the first. */
 function beginsLater([first]: readonly FoundChapter[], gaps: readonly Gap[]): boolean {
   const numbering = numberingOf(first?.headingText ?? '');
@@ -81,35 +79,30 @@ function beginsLater([first]: readonly FoundChapter[], gaps: readonly Gap[]): bo
 /** Nobody cuts more than a third of a novel at its ends, or half of it anywhere: that is a file of its own. */
 function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[], found: readonly FoundChapter[]): boolean {
   if (beginsLater(found, gaps)) return true;
-  const leftOff = gaps.map(({ chapters, instead, isAtEnd }) => (isAtEnd ? Math.max(0, chapters.length - instead) : 0));
-  return sum(leftOff) * 3 > length || sum(gaps.map(({ chapters }) => chapters.length)) * 2 > length;
+  const atEdges = gaps.filter(({ isAtEdge }) => isAtEdge);
+  const leftOff = sumOf(atEdges, ({ chapters, instead }) => Math.max(0, chapters.length - instead));
+  return leftOff * 3 > length || sumOf(gaps, ({ chapters }) => chapters.length) * 2 > length;
 }
 
-/** What she has written here stands in the book, whatever a text tells in its place. */
-export interface WrittenInBook {
-  /** The chapters of the text that the book doesn't show for that reason. */
-  leftAsWritten: ReadonlySet<FoundChapter>;
-  wordsOf(chapter: StoredChapter): ReadonlySet<string>;
-}
-
-/** `shown` has the chapters in the order of the book. */
+/** `shown` has the chapters in the order of the book. What she has written stays there, whatever the text tells. */
 export function judgeMissing(
   shown: readonly StoredChapter[],
   found: readonly FoundChapter[],
   pairs: ReadonlyMap<FoundChapter, StoredChapter>,
-  { leftAsWritten, wordsOf }: WrittenInBook,
+  { findFor, findForText }: Hers,
 ): MissingChapters {
   const toldIn = new Map(Array.from(pairs, ([chapter, stored]) => [stored, chapter]));
   const goneInto = shown.flatMap((stored) => {
-    const words = wordsOf(stored);
-    const into = !toldIn.has(stored) && found.find((one) => countShared(words, one.sentences) * 2 > words.size);
+    const words = (findFor(stored) ?? stored).sentences;
+    const into = !toldIn.has(stored) && found.find((one) => holdsMost(one.sentences, words));
     return into ? { stored, row: stored.row, into } : [];
   });
   for (const { stored, into } of goneInto) toldIn.set(stored, into);
 
+  const leftAsWritten = new Set(found.filter(findForText));
   const gaps = findGaps(shown, found, toldIn, leftAsWritten);
   // Between two chapters that it shares with the book, a part may have written anew what stands there.
-  const isKept = ({ chapters, instead, isAtEnd }: Gap): boolean => isAtEnd || instead < chapters.length;
+  const isKept = ({ chapters, instead, isAtEdge }: Gap): boolean => isAtEdge || instead < chapters.length;
   const untold = isPart(gaps, shown, found) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
   // The book doesn't show where they have gone, and would lose their words.
   const stillNeeded = goneInto.filter(({ into }) => leftAsWritten.has(into));

@@ -7,7 +7,7 @@ import {
   getDocument,
   listDocumentHeads,
   listEarlierDrafts,
-  listRevised,
+  listRevisedInPart,
 } from '../../../../db/queries/facts/documents';
 import { getBook } from '../../../../db/queries/sections/books';
 import { hasNoChapters, listToldIn } from '../revisions';
@@ -63,7 +63,7 @@ export function* planSpine(documentId: string, { chapters }: SpineToPersist, oth
   const revised = pairRevised(documentId, text.pairs);
   const replaced = yield* listReplaced(documentId, texts, handover);
   const taken = [...revised.map(({ before }) => before), ...text.cut].flatMap((row) => row.documentId ?? []);
-  const inPart = text.kept.length > 0 ? [...taken, ...replaced.flatMap(listRevised)] : [];
+  const inPart = text.kept.length > 0 ? [...taken, ...replaced.flatMap(listRevisedInPart)] : [];
   // It has only chapters that were written here, and she may have split them off others.
   if (!handover && home) inPart.push(...drafts);
   const partsOf = inPart.filter((id) => id !== documentId && !replaced.includes(id));
