@@ -1644,6 +1644,14 @@ test('of a phrase that a chapter has twice, each proof stays with its own place,
   }
 });
 
+test('a chapter of one sentence that was typed here stays a chapter when that is corrected in the file', async () => {
+  await read(novel('Storm', 'Tower', 'Mill'));
+  typeBehind('Storm', 'Weir', 'Nobody came to the weir that night, nor in the next.');
+  const news = await read((exported()[0] ?? '').replace('that night', 'that evening'));
+  expect(news).toMatchObject({ new: [], cut: [], leftOut: ['Weir'] });
+  expect(getSection(idOf('Storm'))?.body).not.toContain('weir');
+});
+
 test('a new last paragraph before a chapter that was typed here stays where it was added', async () => {
   await read(novel('Storm', 'Tower', 'Mill'));
   typeBehind('Storm', 'Weir', proseOf('Gate'));

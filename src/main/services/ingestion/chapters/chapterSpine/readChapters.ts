@@ -150,7 +150,11 @@ export function openHers(
   }
   function findForText(chapter: FoundChapter): WrittenChapter | undefined {
     const stored = pairs.get(chapter);
-    return stored ? findFor(stored) : findAlike(chapter, hers);
+    if (stored) return findFor(stored);
+    // Of a few sentences that were corrected in the file, its title may be all that is left.
+    const isNamesake = ({ titles }: WrittenChapter): boolean =>
+      chapter.proseStart !== undefined && titles.includes(chapter.title);
+    return findAlike(chapter, hers) ?? hers.find(isNamesake);
   }
   return { findFor, findForText };
 }

@@ -8,6 +8,9 @@ import type { ReadText, WrittenLine } from './readLines';
 
 /** Where known chapters begin in a text that has their words. */
 
+/** A correction in the file may leave none of so few as it was. */
+const FEW_SENTENCES = 3;
+
 interface Place {
   charStart: number;
   proseStart: number;
@@ -67,12 +70,18 @@ function isShortOne({ read: { lines }, known }: Search, chapter: KnownChapter, a
   return !next || known.some((other) => next.text === other.lines[0] || next.titles.includes(other.title));
 }
 
+/** Whether a chapter ends above a line, or the text begins with it. */
+const followsChapter = ({ read: { lines }, known }: Search, at: number): boolean =>
+  at === 0 || known.some((other) => other.lines.at(-1) === lines[at - 1]?.text);
+
 /** She may have called it something else when she exported it: a line that stands behind the end of another chapter. */
-function findFormerTitle({ read: { lines }, known }: Search, at: number): WrittenLine | undefined {
+function findFormerTitle(search: Search, at: number): WrittenLine | undefined {
+  const { known, read } = search;
+  const { lines } = read;
   const title = lines[at - 1];
   if (!title || title.text.length > LONGEST_HEADING || !looksLikeTitle(title.text)) return undefined;
   if (known.some((other) => other.lines.includes(title.text))) return undefined;
-  return at === 1 || known.some((other) => other.lines.at(-1) === lines[at - 2]?.text) ? title : undefined;
+  return followsChapter(search, at - 1) ? title : undefined;
 }
 
 function findByHeading(search: Search, chapter: KnownChapter): Place | null {
@@ -85,8 +94,12 @@ function findByHeading(search: Search, chapter: KnownChapter): Place | null {
 function findByTitle(search: Search, chapter: KnownChapter): Place | null {
   const { lines, findTitles } = search.read;
   const titles = findTitles(chapter.title).filter((at) => !isHeading(search, at - 1));
+  const isNamed = (at: number): boolean =>
+    chapter.sentences.size <= FEW_SENTENCES && !isNumberAlone(chapter.title) && followsChapter(search, at);
   const line = findLikest(search, titles, (at) =>
-    chapter.sentences.size > 0 ? countWords(search, chapter, lines[at]?.end) : Number(isShortOne(search, chapter, at)),
+    chapter.sentences.size > 0
+      ? countWords(search, chapter, lines[at]?.end) || Number(isNamed(at))
+      : Number(isShortOne(search, chapter, at)),
   );
   return line ? { charStart: line.start, proseStart: line.end } : null;
 }
