@@ -117,7 +117,8 @@ export function SectionEditor({
       </SheetHead>
       {resumed && (
         <Callout>
-          This is what you last typed here, and it was never saved. Save keeps it; Cancel goes back to what is stored.
+          This is what you last typed here, and it was never saved. Save puts it in place of what is stored, also where
+          a newer draft has been read in since; Cancel goes back to that.
         </Callout>
       )}
       {documentId !== null && !authoredBody && (
