@@ -89,8 +89,9 @@ const replaceDrafts = async (documentId: string, drafts: readonly string[]): Pro
 async function replaceOthers({ id, codepointLength }: StoredDocument, drafts: readonly string[]): Promise<void> {
   // Where she has made a book of it, that follows once she has the chapters detected.
   if (drafts.some(isInBook)) return;
-  const isWhole = (draft: string): boolean => (getDocument(draft)?.codepointLength ?? 0) < codepointLength * 2;
-  const replaced = drafts.filter(isWhole);
+  const replaced = listDocumentHeads()
+    .filter((draft) => drafts.includes(draft.id) && draft.codepointLength < codepointLength * 2)
+    .map((draft) => draft.id);
   if (replaced.length > 0) await takePlaceOf(replaced, id);
 }
 
