@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { isAiProvider, PASTED_READ_PROVIDER, providerNeedsApiKey } from '../../../shared/ai/constants';
+import { normModel } from '../../../shared/ai/modelNames';
 import { byCodeUnits } from '../../../shared/common/collator';
 import { groupBy } from '../../../shared/common/groupBy';
 import { messageOf } from '../../../shared/common/unknownValues';
@@ -18,7 +19,6 @@ import { listFollowedShelves } from '../../db/queries/exchange/followedShelves';
 import { listRecordedReads, type RecordedRead } from '../../db/queries/ingestion/recordedReads';
 import { getActiveSeries, listSeries } from '../../db/queries/series/series';
 import { readShelf, type ShelfPlace } from '../exchange/shelves/readShelf';
-import { normModel } from './reuse';
 
 /** Which models have read a text before. It is told, never enforced: nothing here writes, and nothing here throws. */
 

@@ -9,8 +9,6 @@ import { sha256 } from '../../files/sha256';
  * stored with the chunks: a change to a recipe has every book read, and billed, again.
  */
 
-export { modelsWithin, normModel } from '../../../shared/ai/modelNames';
-
 export type ReuseDecision =
   | { reuse: true; reason: 'reused' | 'reused-legacy-book-key' | 'reused-unknown-model' }
   | {

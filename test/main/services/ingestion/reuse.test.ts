@@ -1,13 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { closeDatabase } from '../../../../src/main/db/database';
 import { renderSystemBlocks } from '../../../../src/main/services/ai/extractionPrompt';
-import {
-  bankKeyFor,
-  bookKey,
-  modelsWithin,
-  priorKeyFromBlocks,
-  readerModelsOf,
-} from '../../../../src/main/services/ingestion/reuse';
+import { bankKeyFor, bookKey, priorKeyFromBlocks, readerModelsOf } from '../../../../src/main/services/ingestion/reuse';
+import { modelsWithin } from '../../../../src/shared/ai/modelNames';
 import { BIBLE_FIELDS } from '../../../../src/shared/facts/bibleFields';
 import type { BiblePrior } from '../../../../src/shared/types/ingestion/extraction';
 import { openEmptySeries } from '../../emptySeries';

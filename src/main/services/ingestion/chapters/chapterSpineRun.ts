@@ -38,7 +38,7 @@ const resultOf = (
 });
 
 /** Whether the book shows this very text. */
-export const isInBook = (documentId: string): boolean =>
+export const isShownInBook = (documentId: string): boolean =>
   getDocument(documentId)?.replacedBy === null && getChapterStarts(documentId).length > 0;
 
 /** Of a text without headings that a book could follow: the chapters written here that it tells most of. */
@@ -54,7 +54,7 @@ function listWrittenIn({ content }: StoredDocument): string[] {
 function* tellsOneChapter({ content }: StoredDocument, drafts: readonly string[]): Steps<boolean> {
   const sentences = sentencesOf(content);
   let told = 0;
-  for (const id of drafts.filter(isInBook)) {
+  for (const id of drafts.filter(isShownInBook)) {
     const sentencesIn = sentencesReader(getDocument(id)?.content ?? '');
     for (const span of listSpans(id)) {
       const ofChapter = [...sentencesIn(span)];
@@ -88,7 +88,7 @@ const replaceDrafts = async (documentId: string, drafts: readonly string[]): Pro
 /** Of somebody else's text, also a draft that is mostly new takes the place of the last one. A chapter of it doesn't. */
 async function replaceOthers({ id, codepointLength }: StoredDocument, drafts: readonly string[]): Promise<void> {
   // Where she has made a book of it, that follows once she has the chapters detected.
-  if (drafts.some(isInBook)) return;
+  if (drafts.some(isShownInBook)) return;
   const replaced = listDocumentHeads()
     .filter((draft) => drafts.includes(draft.id) && draft.codepointLength < codepointLength * 2)
     .map((draft) => draft.id);
@@ -119,10 +119,10 @@ export async function followText(documentId: string): Promise<DocumentSpineResul
     await finishInSlices(takeOverInSteps(documentId));
     return resultOf(document, spine, persisted);
   }
-  const hasChapters = spine.chapters.length > 0 || drafts.some(isInBook);
+  const hasChapters = spine.chapters.length > 0 || drafts.some(isShownInBook);
   if (!hasChapters) await replaceDrafts(documentId, drafts);
   const result = resultOf(document, spine, null);
-  if (hasChapters) return { ...result, isWaiting: !isInBook(documentId) };
+  if (hasChapters) return { ...result, isWaiting: !isShownInBook(documentId) };
   const writtenHere = listWrittenIn(document);
   return { ...result, writtenHere, isBookless: writtenHere.length === 0 };
 }

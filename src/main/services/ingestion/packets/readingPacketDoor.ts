@@ -19,7 +19,7 @@ import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../..
 import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
 import { probeModelContext } from '../../ai/ollama/ollamaContext';
 import { detectChapters } from '../../sections/detection/chapterDetection';
-import { followText, isInBook } from '../chapters/chapterSpineRun';
+import { followText, isShownInBook } from '../chapters/chapterSpineRun';
 import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
 import { intakeAndChunk } from '../intake/intakeAndChunk';
 import { buildReadingSteer } from '../priors/readingSteer';
@@ -207,7 +207,7 @@ async function followFirstAnswer({ documentId, who, materialKind }: PastedAnswer
     if (who) setDocumentWho(documentId, who);
     if (materialKind) setDocumentKind(documentId, materialKind);
   });
-  return isInBook(documentId) ? null : followText(documentId);
+  return isShownInBook(documentId) ? null : followText(documentId);
 }
 
 export async function acceptPacketAnswer(answer: PastedAnswer): Promise<AcceptedPacket> {

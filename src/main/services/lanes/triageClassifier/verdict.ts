@@ -16,8 +16,8 @@ export interface TriageVerdict {
 }
 
 /**
- * Type and worth decide what is read and paid for, and have no honest fallback: without them there is no verdict, and the
- * chunk keeps its heuristic label. Relevance has one.
+ * Type and worth decide what is read and paid for, and have no honest fallback: without them there is no verdict.
+ * Relevance has one.
  */
 export function coerceTriageVerdict(id: string, raw: unknown): TriageVerdict | null {
   const { type, worth, book_relevance: relevance } = asRecord(raw);
