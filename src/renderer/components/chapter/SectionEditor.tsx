@@ -132,7 +132,8 @@ export function SectionEditor({
         placeholder={`Write this ${noun}…`}
         stored={section.body}
         typed={begun.body}
-        startAt={startAt}
+        // What is said of unsaved typing stands at the head.
+        startAt={resumed ? null : startAt}
         readOnly={saving.busy}
         onChanged={setProseChanged}
       />

@@ -92,7 +92,7 @@ export function ProseEditor({
     current.value = first.text;
     const at = first.place?.at ?? 0;
     current.setSelectionRange(at, at);
-    current.focus({ preventScroll: first.place !== null });
+    current.focus({ preventScroll: true });
     if (first.place) scrollToPlace(current, caretPlace(current).top, first.place);
     return keepCaretInView(current);
   }, [first]);
