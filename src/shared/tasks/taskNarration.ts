@@ -142,17 +142,17 @@ function narrateState(task: TaskRecord, now: number): TaskNarration {
 function narrateResult(task: TaskRecord, now: number): TaskNarration {
   const { count: produced, noun }: Quantity = task.outcome ?? { count: 0, noun: 'items' };
   const expected = task.intent?.count ?? 0;
-  const { read, sent, failure }: NonNullable<TaskRecord['coverage']> = task.coverage ?? { read: 0, sent: 0 };
+  const { read, sent, failure, news }: NonNullable<TaskRecord['coverage']> = task.coverage ?? { read: 0, sent: 0 };
 
   if (read < sent) {
     const headline = PARTIAL_READ_HEADLINE[task.kind] ?? 'Only part of that could be read';
-    const news =
+    const yielded =
       produced > 0
         ? `${n(produced)} ${noun} came out of the part that was read. ${failure ?? "This run's log says what happened to the rest."}`
         : `Nothing came out of the part that was read. ${failure ?? "This run's log says why."}`;
     return {
       headline: `${headline} — ${n(read)} of ${n(sent)} ${task.kind === 'infer' ? 'characters' : 'passages'}`,
-      detail: [news, HOW_TO_GO_ON[task.kind]].filter(Boolean).join(' '),
+      detail: [yielded, HOW_TO_GO_ON[task.kind]].filter(Boolean).join(' '),
       ready: produced > 0,
     };
   }
@@ -169,7 +169,8 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
     };
   }
   if (task.kind === 'ingest' && task.coverage && produced === 0) {
-    const detail = sent === 0 ? (failure ?? 'No passage was left to read.') : undefined;
+    const unread = sent === 0 ? (failure ?? 'No passage was left to read.') : undefined;
+    const detail = [news, unread].filter(Boolean).join(' ') || undefined;
     return { headline: NOTHING_NEW, detail, ready: false };
   }
   if (produced === 0 && PROMISING_KINDS.has(task.kind)) return { headline: NOTHING_NEW, ready: false };

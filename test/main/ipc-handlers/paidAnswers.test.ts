@@ -198,7 +198,7 @@ test.each([
 });
 
 test.each([
-  { of: 'finds nothing', worth: 'high', headline: 'nothing new came out of it', detail: undefined, ingested: 1 },
+  { of: 'finds nothing', worth: 'high', headline: 'nothing new came out of it', detail: 'new chapters.', ingested: 1 },
   { of: 'sorts all of it out', worth: 'skip', headline: 'nothing new came out', detail: 'tick “Re-read', ingested: 0 },
 ])('no story bible is called ready after a reading that $of', async ({ worth, headline, detail, ingested }) => {
   standIn.reset({

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
+import { chapterNews } from '../../../../shared/ingestion/chapterNews';
 import { READ_THE_REST } from '../../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../../shared/types/app/task';
 import type { ExtractionSummary, FunnelSummary } from '../../../../shared/types/ingestion/reading';
@@ -155,15 +156,15 @@ export const recordedIngestRun = (
   });
 
 /** Task and run end alike; only a failure is thrown on. */
-export async function recordEnd<Summary extends Pick<FunnelSummary, 'extraction'>>(
-  id: string,
-  read: () => Promise<Summary>,
-): Promise<RecordedOutcome<Summary>> {
+export async function recordEnd<
+  Summary extends Pick<FunnelSummary, 'extraction'> & Partial<Pick<FunnelSummary, 'chapters'>>,
+>(id: string, read: () => Promise<Summary>): Promise<RecordedOutcome<Summary>> {
   try {
     const summary = await read();
     const { candidatesCreated: count, chunksSubmitted: sent, chunksFailed, failure } = summary.extraction;
     const outcome = { count, noun: count === 1 ? 'thing to review' : 'things to review' };
-    finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent, failure });
+    const [news] = chapterNews(summary.chapters);
+    finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent, failure, news });
     finishRun(id, 'done', failure);
     return { state: 'done', summary };
   } catch (thrown) {
