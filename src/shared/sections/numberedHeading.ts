@@ -1,4 +1,4 @@
-import { parseRoman, toRoman } from '../common/romanNumerals';
+import { parseRoman } from '../common/romanNumerals';
 
 /** What the novels of several languages call a chapter, as part of a pattern. */
 export const CHAPTER_WORDS = 'chapter|chapitre|глава|kapitel|cap[ií]tulo';
@@ -27,22 +27,18 @@ export function readNumbered(
   return { number, rest: examined.slice(opening.length), isBare, mayBeInitial: INITIAL.test(trimmed) };
 }
 
-/** The text with so many line breaks above each of its numbered headings that stand alone. */
-export const respaceChapters = (text: string, breaks: number): string =>
-  text.replace(/\n{2,}(?=(.+)\n{2})/g, (above: string, line: string) =>
-    readNumbered(line.replace(/^#{1,6}\s+/, '')) ? '\n'.repeat(breaks) : above,
-  );
-
 const CHAPTER_NUMBER = new RegExp(
-  `^((?:#{1,6}\\s+)?[*_]*(?:${CHAPTER_WORDS})\\s+)(\\d+|[IVXLCDM]+)(?![\\p{L}\\d])`,
+  `^((?:#{1,6}\\s+|(?<![^\\n]\\n))[*_]*(?:${CHAPTER_WORDS})\\s+)(\\d+|[IVXLCDM]+)(?![\\p{L}\\d])`,
   'gimu',
 );
 
-/** The text as it stands where its chapters have moved by so many places. */
-export const renumberChapters = (text: string, by: number): string =>
-  text.replace(CHAPTER_NUMBER, (heading: string, label: string, numeral: string) => {
-    const roman = parseRoman(numeral);
-    const number = (roman ?? Number(numeral)) + by;
-    if (!(number > 0)) return heading;
-    return label + (roman ? toRoman(number) : number);
+/** What the text says wherever its chapters stand in the book: they are counted from the first one in it. */
+export function withChaptersCounted(text: string): string {
+  let first: number | undefined;
+  return text.replace(CHAPTER_NUMBER, (heading: string, label: string, numeral: string) => {
+    const number = parseRoman(numeral) ?? Number(numeral);
+    if (!number) return heading;
+    first ??= number;
+    return `${label}${number - first}`;
   });
+}

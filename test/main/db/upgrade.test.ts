@@ -279,6 +279,27 @@ test('a text keeps what was detected in it, and gives way to the later one of it
   ]);
 });
 
+test('passages that say the same are known by it, also those of an older series', () => {
+  const path = join(folder, 'taleweft.db');
+  initDatabase(path);
+  const texts = [
+    'Chapter 4\n\n\nFog.\n',
+    'Chapter 5\n\nFog.',
+    'Chapter 5: Fog.\n\nChapter 7',
+    'Chapter 5: Fog.\n\nChapter 4',
+  ];
+  getRawDatabase().exec(`
+    INSERT INTO documents (id, title, content, content_hash) VALUES ('salt', 'Salt', '', '');
+    DROP INDEX idx_ingestion_chunks_words; ALTER TABLE ingestion_chunks DROP COLUMN words_hash`);
+  const insert = getRawDatabase().prepare(`
+    INSERT INTO ingestion_chunks (id, document_id, ordinal, char_start, char_end, text, chunk_hash)
+    VALUES (@at, 'salt', @at, 0, 1, @text, '')`);
+  for (const [at, text] of texts.entries()) insert.run({ at, text });
+  switchDatabase(path);
+  const hashes = all('SELECT words_hash FROM ingestion_chunks ORDER BY ordinal').flat();
+  expect(hashes.map((hash) => hashes.indexOf(hash))).toEqual([0, 0, 2, 3]);
+});
+
 test("the author's links in a table that is given up stay readable beside the series", () => {
   initDatabase(olderSeries('laterBible'));
   const [file = ''] = readdirSync(folder).filter((name) => name.startsWith('retired-tables-'));

@@ -54,6 +54,7 @@ export const ingestionChunks = table(
     charEnd: integer().notNull(),
     text: text().notNull(),
     chunkHash: text().notNull(),
+    wordsHash: prose(),
     tokenEstimate: count(),
     segmentKind: text({ enum: ['prose', 'transcript'] })
       .notNull()
@@ -80,7 +81,7 @@ export const ingestionChunks = table(
     index('idx_ingestion_chunks_document').on(self.documentId, self.charStart),
     index('idx_ingestion_chunks_worth').on(self.triageWorth),
     // A new draft looks up each of its passages in all the drafts before.
-    index('idx_ingestion_chunks_words').on(self.chunkHash, self.extractionAnswerKey, self.pastedModels),
+    index('idx_ingestion_chunks_words').on(self.wordsHash, self.extractionAnswerKey, self.pastedModels),
   ],
 );
 

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { markCitationBackfillPending } from '../citationBackfill';
+import { rememberWords } from '../passageWords';
 import { placeScenesInChapters } from '../sceneChapters';
 import {
   acceptReviewedClaims,
@@ -45,6 +46,7 @@ export function applySchema(raw: Database, { searchMayWait = false, fromElsewher
 
     if (added.has('citation_review_queue.verdict')) acceptReviewedClaims(raw);
     if (added.has('documents.chapter_starts')) rememberDetectedChapters(raw);
+    if (added.has('ingestion_chunks.words_hash')) rememberWords(raw);
     copyRescanAnswers(raw);
     migrateRecordSaveProvenance(raw);
     migrateVariantDispositionValue(raw);

@@ -30,6 +30,8 @@ export interface ChunkTriageLabels {
 export interface StoredChunk extends DocumentChunk {
   id: string;
   documentId: string;
+  /** The same for all passages that say the same, in any text. */
+  wordsHash: string;
   createdAt: string;
   triageType: ChunkTriageLabels['type'] | '';
   triageWorth: ChunkTriageLabels['worth'] | '';

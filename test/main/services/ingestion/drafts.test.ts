@@ -224,14 +224,44 @@ test.each([
   expect(await findMara(first)).toEqual([whole]);
 });
 
-test('a passage with other empty lines between its chapters, as an export has them, is not read again', async () => {
+const paragraphs = Array.from(
+  { length: 60 },
+  (_, at) => `On day ${at} ${'the tide came in, '.repeat(12 + ((at * at) % 31))}and left on day ${at}.`,
+);
+const chapters = ['I. Storm', 'II. Tower'].map((heading) => `${heading}\n\n${proseOf('Mill').slice(0, 900)}`);
+
+test.each([
+  {
+    change: 'a paragraph that is put in',
+    drafts: [paragraphs, paragraphs.toSpliced(4, 0, 'A gull. '.repeat(60))],
+    asked: 2,
+  },
+  { change: 'a paragraph that is taken out', drafts: [paragraphs, paragraphs.toSpliced(4, 1)], asked: 1 },
+  {
+    change: 'a chapter that was typed here',
+    drafts: [paragraphs, paragraphs.toSpliced(20, 0, '# Weir', 'Fog.')],
+    asked: 2,
+  },
+  {
+    change: 'the whole after its parts',
+    drafts: [paragraphs.slice(0, 33), paragraphs.slice(33), paragraphs],
+    asked: 1,
+  },
+  { change: 'other empty lines above the chapters', drafts: [[chapters.join('\n\n\n\n')], chapters], asked: 0 },
+  {
+    change: 'a return to the first draft',
+    drafts: [paragraphs, paragraphs.toReversed(), [...paragraphs, 'End.']],
+    asked: 1,
+  },
+])('$change has at most $asked passages read', async ({ drafts, asked }) => {
   const extractor = scriptedExtractor(() => []);
-  const text = ['I. Storm', 'II. Tower'].map((heading) => `${heading}\n\n${proseOf('Mill').slice(0, 900)}`);
-  for (const between of ['\n\n\n\n', '\n\n']) {
-    const input = { text: text.join(between), book: { title: 'Salt', logline: '' } };
+  let before = 0;
+  for (const draft of drafts) {
+    before = extractor.seen.length;
+    const input = { text: draft.join('\n\n'), book: { title: 'Salt', logline: '' } };
     await runIngestionFunnel(input, { classifier: worthyClassifier(), extractor });
   }
-  expect(extractor.inputs).toHaveLength(1);
+  expect(extractor.seen.length - before).toBeLessThanOrEqual(asked);
 });
 
 test('whom only a cut chapter tells of waits no longer, and does so again once an earlier draft is back', async () => {

@@ -118,11 +118,11 @@ function* unitsOf(content: IndexedText, atoms: readonly Span[], maxChars: number
   }
 }
 
-function packUnits(units: Iterable<Span>, maxChars: number): Span[] {
+function packUnits(units: Iterable<Span>, maxChars: number, cuts: ReadonlySet<number>): Span[] {
   const packed: Span[] = [];
   for (const { start, end } of units) {
     const current = packed.at(-1);
-    if (current && end - current.start <= maxChars) current.end = end;
+    if (current && end - current.start <= maxChars && !cuts.has(start)) current.end = end;
     else packed.push({ start, end });
   }
   return packed;
@@ -135,9 +135,16 @@ function snapToWordStart(content: IndexedText, start: number, ownStart: number):
   return start + codePointCount(restOfWord ?? '');
 }
 
+interface Cutting {
+  maxTokens?: number;
+  overlapTokens?: number;
+  /** Where a passage ends in any case, if a paragraph does. */
+  cuts?: ReadonlySet<number>;
+}
+
 export function chunkDocument(
   text: string,
-  { maxTokens = DEFAULT_MAX_TOKENS, overlapTokens = DEFAULT_OVERLAP_TOKENS } = {},
+  { maxTokens = DEFAULT_MAX_TOKENS, overlapTokens = DEFAULT_OVERLAP_TOKENS, cuts = new Set() }: Cutting = {},
 ): DocumentChunk[] {
   const content = indexCodePoints(text);
   const maxChars = maxTokens * CHARS_PER_TOKEN;
@@ -147,7 +154,7 @@ export function chunkDocument(
     const segmentKind = classify(lines);
     const units = unitsOf(content, atomsForSection(lines, segmentKind), maxChars);
     const sectionStart = lines[0]?.start ?? 0;
-    return packUnits(units, maxChars).map(({ start, end }, index) => ({
+    return packUnits(units, maxChars, cuts).map(({ start, end }, index) => ({
       charStart: index === 0 ? start : snapToWordStart(content, Math.max(sectionStart, start - overlapChars), start),
       charEnd: end,
       segmentKind,

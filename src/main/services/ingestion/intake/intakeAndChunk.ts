@@ -10,7 +10,7 @@ import {
 import { countTablesForDocument, insertDocumentTables } from '../../../db/queries/ingestion/documentTables';
 import { countChunks, insertChunks } from '../../../db/queries/ingestion/ingestionChunks';
 import { setRunCounts, setRunDocument } from '../../../db/queries/ingestion/ingestionRuns';
-import { chunkDocument } from './chunker';
+import { cutLikeEarlierTexts } from './earlierCuts';
 import { type IntakeResult, ingestSourceFile, ingestSourceText, type SourceFormat } from './intake';
 import { detectTables } from './tableCapture';
 
@@ -57,7 +57,7 @@ function storeAndCut(input: SourceInput): ChunkedSource {
   const tables =
     countTablesForDocument(documentId) ||
     insertDocumentTables(detectTables(content).map((table) => ({ ...table, documentId, sourceFormat })));
-  const chunks = countChunks(documentId) || insertChunks(documentId, chunkDocument(content));
+  const chunks = countChunks(documentId) || insertChunks(documentId, cutLikeEarlierTexts(content));
   if (runId) setRunCounts(runId, { chunks });
   return { intake, documentId, tables, chunks };
 }

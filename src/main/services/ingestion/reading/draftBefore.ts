@@ -35,11 +35,11 @@ export function* findPassages(documentId: string, draft: string): Steps<Readonly
   const known = compared.get(`${draft} ${documentId}`);
   if (known) return known;
   const passages = listChunksByDocument(documentId);
-  const idsByHash = new Map(passages.map(({ chunkHash, id }) => [chunkHash, id]));
+  const idsByWords = new Map(passages.map(({ wordsHash, id }) => [wordsHash, id]));
   const words: Passage[] = [];
   const next = new Map<string, string>();
   for (const passage of listChunksByDocument(draft)) {
-    const same = idsByHash.get(passage.chunkHash);
+    const same = idsByWords.get(passage.wordsHash);
     if (!same && words.length === 0) {
       for (const one of passages) {
         words.push(wordsOf(one));
