@@ -77,6 +77,19 @@ const textsRevised = perConnection((raw: RawDatabase) =>
 /** The texts of which there is a later draft, of all or of a part. */
 export const listRevisedTexts = (): string[] => textsRevised(getRawDatabase()).all();
 
+const placeTaken = perConnection((raw: RawDatabase) =>
+  raw
+    .prepare<[{ id: string }], number>(
+      `SELECT EXISTS (SELECT 1 FROM documents WHERE id = @id AND replaced_by IS NOT NULL) OR EXISTS (
+         SELECT 1 FROM documents INDEXED BY idx_documents_revises, json_each(revises)
+         WHERE value = @id AND replaced_by IS NULL)`,
+    )
+    .pluck(),
+);
+
+/** Whether a later draft stands in the place of a text, or of a part of it, by now. */
+export const isOutdated = (id: string): boolean => placeTaken(getRawDatabase()).get({ id }) === 1;
+
 /** This and the next ones leave a row alone that says so already: its whole text would be written again. */
 export function setChapterStarts(documentId: string, starts: Iterable<number>): void {
   const chapterStarts = JSON.stringify([...new Set(starts)].sort((a, b) => a - b));
