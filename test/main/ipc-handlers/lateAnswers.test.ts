@@ -201,7 +201,7 @@ test('a batch that comes to nothing while she waits for it says how to go on', a
 test('answers behind a refused key wait for another, and keep the text from being paid for twice until she cancels', async () => {
   setIngestProvider('anthropic');
   await closeDuring(read, 2);
-  standIn.script.pollsWhileRunning = 99;
+  standIn.script.pollsWhileRunning = Number.POSITIVE_INFINITY;
   standIn.script.fault = (request) => (isPoll(request) ? { status: 401 } : undefined);
   await restart();
   const { id } = await taskThat(({ stage }) => stage === 'answers-withheld');
@@ -238,7 +238,7 @@ test('a batch whose name can not be stored is cancelled, since nobody could fetc
 
 test('a story that is deleted while it is read takes the reading and its batch along', async () => {
   setIngestProvider('anthropic');
-  standIn.script.pollsWhileRunning = 99;
+  standIn.script.pollsWhileRunning = Number.POSITIVE_INFINITY;
   const reading = read();
   await expect.poll(() => standIn.batches.length).toBe(1);
   await restart();
