@@ -37,7 +37,7 @@ export function IngestionReviewPage() {
     review.listing.reload();
     pastRuns.reload();
   }
-  const runs = useRuns(banner, { refresh, clearTicks: review.ticks.clear });
+  const runs = useRuns(banner, { refresh, clearTicks: review.ticks.clear, showWaiting: review.showWaiting });
   const steps = useReadingSteps(banner);
   const { line } = banner;
 

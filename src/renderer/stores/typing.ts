@@ -110,6 +110,8 @@ export function discardTyping(): void {
 /** For a save that destroys something. False when the author would rather not. */
 export const confirmSave = (question: Omit<SaveQuestion, 'answer'>): Promise<boolean> =>
   new Promise((resolve) => {
+    // Of two quick presses on Save, only the second is still asked about.
+    getState().question?.answer(false);
     function answer(isWanted: boolean): void {
       setState({ question: null });
       resolve(isWanted);

@@ -1,6 +1,6 @@
 import { finishAtOnce, type Steps } from '../common/steps';
 import { FOUND_CLASSES, type FoundClass, type IdentityGroup, type PhoneticSettings } from '../types/identity/identity';
-import { hasFewerOfSameTokens, isClauseShaped, normalizeName, stripParenthetical, tokens, wordsOf } from './names';
+import { hasFewerOfSameTokens, isClauseShaped, stripParenthetical, tokens, wordsOf } from './names';
 import { LEAST_STEM, PHONETIC_STANDARD, phoneticTokenDiff, shortTitle } from './phonetics';
 
 /** Which names might mean one subject. */
@@ -10,21 +10,24 @@ type MaybeName = string | null | undefined;
 /** A name with the forms in which it is compared, worked out once. */
 interface Forms {
   name: string;
-  normal: string;
+  /** Without blanks: Grey Harbour may be Greyharbour. */
+  letters: string;
   stripped: string;
   tokens: string[];
 }
 
+const lettersOf = (name: string): string => tokens(name).join('');
+
 const formsOf = (name: string): Forms => ({
   name,
-  normal: normalizeName(name),
-  stripped: normalizeName(stripParenthetical(name)),
+  letters: lettersOf(name),
+  stripped: lettersOf(stripParenthetical(name)),
   tokens: tokens(name),
 });
 
 function classify(a: Forms, b: Forms, settings: PhoneticSettings): FoundClass | null {
   if (a.name === b.name) return null;
-  if (a.normal !== '' && a.normal === b.normal) {
+  if (a.letters !== '' && a.letters === b.letters) {
     // A case variant is merged without asking, and René and Rene may be two people.
     return wordsOf(a.name).join() === wordsOf(b.name).join() ? 'case-variant' : 'phonetic-variant';
   }

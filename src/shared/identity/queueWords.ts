@@ -72,6 +72,10 @@ export function allHiddenSentence(pending: number, matched: number, query: strin
     : `${matched.toLocaleString()} group(s) match “${text}”, but every kind they belong to is filtered out. Turn a chip back on.`;
 }
 
+/** A rename is kept as a merge, which it is undone like. */
+export const verdictWord = ({ verdict, identityClass }: IdentityDecisionRow): string =>
+  identityClass === 'authored-rename' ? 'rename' : verdict;
+
 export function decisionSentence({ verdict, subjectKind, losingRef, canonicalRef }: IdentityDecisionRow): string {
   const [losing, kept] = [`“${losingRef}”`, `“${canonicalRef}”`];
   switch (verdict) {

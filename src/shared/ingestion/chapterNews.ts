@@ -25,6 +25,7 @@ function changesOf(spine: PersistedSpine): string[] {
     news.moved.length > 0 && `Moved, as in the text: ${listTitles(news.moved)}.`,
     news.kept.length > 0 && `This text is a part of the book. What it lacks stays as it is: ${listTitles(news.kept)}.`,
     news.leftOut.length > 0 && leftAsWritten(news.leftOut),
+    news.deleted.length > 0 && `Deleted here, and not brought back: ${listTitles(news.deleted)}.`,
   ].filter((sentence) => sentence !== false);
 }
 

@@ -25,9 +25,12 @@ function yieldedInWords({ subjectKind, subjectRef, field, canonValue, proposedVa
   return `${subject} · ${fieldLabel(subjectKind, field)}: ${quoted(canonValue)}, not ${quoted(proposedValue)}`;
 }
 
+/** Several findings may say the same. */
+const unique = (sentences: string[]): string[] => [...new Set(sentences)];
+
 /** Where a text said something else than what the author has settled. Her value stands, and nothing else offers the other. */
 export const yieldedValues = ({ factsSkipped = [] }: Summary): string[] =>
-  factsSkipped.flatMap(({ yielded }) => (yielded ? [yieldedInWords(yielded)] : []));
+  unique(factsSkipped.flatMap(({ yielded }) => (yielded ? [yieldedInWords(yielded)] : [])));
 
 function settledByHer(summary: Summary): string {
   const yielded = yieldedValues(summary);
@@ -38,8 +41,8 @@ function settledByHer(summary: Summary): string {
 
 function heldBack({ declined = [] }: Summary): string {
   if (declined.length === 0) return '';
-  const why = declined.map(({ detail, label, reason }) => detail || `${label} — ${reason}`);
-  return `${declined.length} held back. ${named(why, ' ')}`;
+  const why = declined.map(({ detail, label, reason }) => (detail || `${label} — ${reason}`).replace(/[^.!?]$/, '$&.'));
+  return `${declined.length} held back. ${named(unique(why), ' ')}`;
 }
 
 function unaccounted({ batchSize = 0, promoted = 0, declined = [] }: Summary): string {

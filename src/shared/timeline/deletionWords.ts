@@ -1,5 +1,5 @@
 import { listWords } from '../common/listWords';
-import { isAuthoredEvent, type StoryEvent } from '../types/timeline/timeline';
+import { isAuthoredEvent, SCENE_PROFILE_EVENT_PREFIX, type StoryEvent } from '../types/timeline/timeline';
 
 type Deletable = Pick<StoryEvent, 'id' | 'anchorSetBy' | 'duration' | 'uncertain' | 'revealChapter' | 'participants'>;
 
@@ -17,5 +17,8 @@ export function wayBackOf(event: Deletable, linkCount: number): string {
     event.participants.some(({ entityKind }) => entityKind === 'item') ? 'the props' : '',
   ].filter(Boolean);
   const without = hers.length > 0 ? `, without ${listWords(hers)} that you gave it` : '';
-  return `Only the next Re-derive brings it back${without}.`;
+  const unless = event.id.startsWith(SCENE_PROFILE_EVENT_PREFIX)
+    ? ' A scene that no text tells any more stays away.'
+    : '';
+  return `Only the next Re-derive brings it back${without}.${unless}`;
 }

@@ -56,28 +56,33 @@ test.each([
     join: () => ask(NOW, 'map:linkLocation', { ref: '横浜', placeName: 'Yokohama' }),
     part: () => ask(NOW, 'map:unlinkLocation', { ref: '横浜', placeName: 'Yokohama' }),
   },
-])('a place that is $how away leaves all that was placed to the survivor, and returns to its point', async (how) => {
-  for (const name of ['横浜', 'Yokohama', 'Edo']) await ask(NOW, 'writing:createLocation', { name });
-  await derive();
-  const { id } = placeNamed('横浜');
-  plantFrame('Bay', 'region');
-  plantFrame('Ship', 'vessel');
-  plantScene(1, [who('Ann')]);
-  await ask(NOW, 'map:setPosition', { id, lat: 35, lon: 139 });
-  await ask(NOW, 'map:assignPlaceToFrame', { placeId: id, frameId: 'Bay', frameX: 3, frameY: 4 });
-  await ask(NOW, 'map:setVesselWaypoint', { frameId: 'Ship', eventId: 's1', placeId: id });
-  for (const other of ['Edo', 'Yokohama']) await connect('横浜', other);
+])(
+  'a place that is $how away leaves all that was placed to the survivor, and takes it back when it returns',
+  async (how) => {
+    for (const name of ['横浜', 'Yokohama', 'Edo']) await ask(NOW, 'writing:createLocation', { name });
+    await derive();
+    const { id } = placeNamed('横浜');
+    plantFrame('Bay', 'region');
+    plantFrame('Ship', 'vessel');
+    plantScene(1, [who('Ann')]);
+    await ask(NOW, 'map:setPosition', { id, lat: 35, lon: 139 });
+    await ask(NOW, 'map:assignPlaceToFrame', { placeId: id, frameId: 'Bay', frameX: 3, frameY: 4 });
+    await ask(NOW, 'map:setVesselWaypoint', { frameId: 'Ship', eventId: 's1', placeId: id });
+    for (const other of ['Edo', 'Yokohama']) await connect('横浜', other);
 
-  await how.join();
-  expect(await derive()).toMatchObject({ prunedNames: ['横浜'] });
-  expect(placeNamed('Yokohama')).toMatchObject({ lat: 35, frameId: 'Bay', frameX: 3, framePositionSource: 'manual' });
-  expect(await ask(NOW, 'map:vesselWaypoints', 'Ship')).toMatchObject([{ placeName: 'Yokohama' }]);
-  expect(await passagesOf('Yokohama')).toContain('Edo-Yokohama');
+    await how.join();
+    expect(await derive()).toMatchObject({ prunedNames: ['横浜'] });
+    expect(placeNamed('Yokohama')).toMatchObject({ lat: 35, frameId: 'Bay', frameX: 3, framePositionSource: 'manual' });
+    expect(await ask(NOW, 'map:vesselWaypoints', 'Ship')).toMatchObject([{ placeName: 'Yokohama' }]);
+    expect(await passagesOf('Yokohama')).toContain('Edo-Yokohama');
 
-  await how.part();
-  await derive();
-  expect(placeNamed('横浜')).toMatchObject({ id, lat: 35, frameId: 'Bay', frameX: 3, frameY: 4 });
-});
+    await how.part();
+    await derive();
+    expect(placeNamed('横浜')).toMatchObject({ id, lat: 35, frameId: 'Bay', frameX: 3, frameY: 4 });
+    expect(placeNamed('Yokohama')).toMatchObject({ lat: null, positionSource: 'derived', frames: [] });
+    expect(await ask(NOW, 'map:vesselWaypoints', 'Ship')).toMatchObject([{ placeName: '横浜' }]);
+  },
+);
 
 test('the passages of a merged place count for the one that stands for it, until the merge is undone', async () => {
   for (const [at, name] of ['Suez', 'Port Suez', 'Aden'].entries()) {

@@ -267,7 +267,16 @@ test('the task card shows what runs and what has ended since the page was loaded
   await push('task:update', task({ state: 'done', outcome: { count: 31, noun: 'things to review' } }));
   await cards.getByText("I've done it. Your story bible is ready — 31 things to review").waitFor();
   await cards.getByText('75:05').waitFor();
-  await cards.getByRole('button', { name: 'Dismiss' }).click();
+  const { updatedAt } = task({});
+  await push('task:update', task({ id: 'b', title: 'Ended beside it', state: 'failed' }));
+  await expect.poll(() => cards.count()).toBe(2);
+  const startedAt = new Date(Date.parse(updatedAt) + 1000).toISOString();
+  await push('task:update', task({ id: 'c', title: 'Begun since', state: 'done', startedAt, updatedAt: startedAt }));
+  await cards.getByText('Begun since').waitFor();
+  for (const left of [2, 1]) {
+    expect(await cards.count()).toBe(left);
+    await cards.getByRole('button', { name: 'Dismiss' }).first().click();
+  }
   expect(await cards.count()).toBe(0);
 });
 

@@ -8,6 +8,7 @@ import {
   listSectionsForBook,
   renameSection,
   reorderSections,
+  updateSectionBody,
 } from '../../../src/main/db/queries/sections/sections';
 import { getTypedChapter } from '../../../src/main/db/queries/sections/typedChapters';
 import { storeText } from '../../../src/main/runs/kit/citedText';
@@ -154,6 +155,24 @@ test('a save that leaves little of a chapter asks first, also on the way to anot
   expect(getSection(id)?.body).toBe('x');
 });
 
+test('a save over a text that has come in since the editor opened asks first', async () => {
+  const { id, page, press, answerQuestion, prose } = await openChapter({ Harbour: 'Fog lay on the quay.' });
+  await press('Edit');
+  await prose.press('Control+End');
+  await prose.pressSequentially(' Mara waited.');
+  const newer = 'Rain lay on the quay.';
+  updateSectionBody(id, newer);
+  await page.getByRole('main').getByRole('button', { name: 'Save' }).dblclick();
+  await answerQuestion('Cancel');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect([await prose.inputValue(), getSection(id)?.body]).toEqual(['Fog lay on the quay. Mara waited.', newer]);
+
+  await press('Save');
+  await answerQuestion('Save anyway');
+  await page.getByRole('button', { name: 'Edit' }).waitFor();
+  expect(getSection(id)?.body).toBe('Fog lay on the quay. Mara waited.');
+});
+
 test('paragraphs that one Enter parts stand apart on the page, and the text stays as it was typed', async () => {
   const line = 'Fog lay on the quay, '.repeat(5);
   const { page, press, prose } = await openChapter({ Harbour: `${line}\n“Yes.”\n${line}` });
@@ -234,6 +253,7 @@ test('without a mouse the author goes on where she was, also when the button she
 
 test('an editor opens on what was saved last, however late the page reads it again', async () => {
   let reading = Promise.resolve();
+  const late = heldBack();
   const { id, page, press, prose } = await openChapter(
     { Harbour: 'Fog.', Ford: '' },
     {
@@ -241,10 +261,12 @@ test('an editor opens on what was saved last, however late the page reads it aga
         await reading;
         return getSection(chapterId);
       },
+      'section:setBody': (chapterId, text) => {
+        reading = late.until;
+        return updateSectionBody(chapterId, text);
+      },
     },
   );
-  const late = heldBack();
-  reading = late.until;
   await press('Edit');
   await prose.fill('Rain.');
   await press('Save');

@@ -24,6 +24,17 @@ test.each([
   expect(question?.description ?? null).toEqual(asks && expect.stringContaining(asks));
 });
 
+test.each([
+  { now: 'the same', stored: body, asks: null },
+  { now: 'the same in other lines', stored: body.replace(' before', '\r\nbefore'), asks: null },
+  { now: 'a newer draft', stored: body.replace('fog', 'rain'), documentId: 'book', asks: 'saved empty' },
+  { now: 'what is typed there too', stored: `${body} Mara waited.`, asks: null },
+])('the question before a save over a chapter that is $now', ({ stored, documentId = null, asks }) => {
+  const now = { title: 'Harbour', body: stored, documentId, authoredBody: false };
+  const question = lossQuestion(now, `${body} Mara waited.`, body);
+  expect(question?.description ?? null).toEqual(asks && expect.stringContaining(asks));
+});
+
 const fog = `The fog came in before the boats did, and by noon nobody on the quay could see the lamp of the harbour wall. Mara
 counted the bells. There should have been nine of them, one for each boat, and she had heard seven. She didn't say so to
 the women beside her, who had been counting too, and who looked at the water as if it owed them an answer.`;

@@ -6,7 +6,7 @@ import { createBook } from '../../../src/main/db/queries/sections/books';
 import { createChapter } from '../../../src/main/db/queries/sections/chapters';
 import { createAuthoredSection, spawnVariant } from '../../../src/main/db/queries/sections/sections';
 import { storeManuscript } from '../../../src/main/runs/sections/manuscriptFixture';
-import { blankLocation } from '../../../src/shared/records/blankRecords';
+import { blankLocation, emptyProp } from '../../../src/shared/records/blankRecords';
 import type { GenerationAnswer } from '../../../src/shared/types/writing/writingRun';
 import { backendWith } from '../bookBackend';
 import { type Answers, heldBack, openPage } from '../kit';
@@ -67,7 +67,10 @@ test('what is checked for the brief outlasts the window, and nobody is checked a
   const { page, button, see, openRoom } = await openBrief({
     ...BIBLE,
     'writing:getLocations': () => [blankLocation('Quay')],
+    'writing:getProps': () => [{ ...emptyProp, name: 'Oar' }],
   });
+  await button('Props (0 of 0 checked)').click();
+  await see('The brief takes none by itself.');
   await button('Characters (1 of 1 checked)').click();
   await page.getByRole('checkbox', { name: 'Ada', exact: true }).uncheck();
   await see(/^1 locations in the cast/);

@@ -128,7 +128,8 @@ test('a question that was left unanswered stands open in the stored conversation
     ],
   });
   await page.getByRole('tab', { name: 'Chapter chat' }).click();
-  await page.getByText('Ford or bridge?').waitFor();
+  await page.getByText('Ford or bridge?', { exact: true }).waitFor();
+  await page.getByText('Write yours as a message').waitFor();
   expect(await page.getByText('MATCH').count()).toBe(0);
   // Asked again by a ghostwriter who still waits, it has its own card.
   const question = { id: 'q', question: 'Which way?', context: '', options: OPTIONS, sceneId: 'left' };

@@ -27,6 +27,8 @@ test.each([
   ['M. Bovary', 'Mme Bovary', null, null],
   ['किरण', 'करण', null, 'phonetic-variant'],
   ['René', 'Rene', 'phonetic-variant', 'phonetic-variant'],
+  ['Greyharbour', 'Grey Harbour', 'phonetic-variant', 'phonetic-variant'],
+  ['Old Greyharbour (1973)', 'old Grey Harbour', 'parenthetical-suffix', 'parenthetical-suffix'],
   ['Νίκος Ρήγας', 'ΝΙΚΟΣ', 'near-name', 'near-name'],
   ['Müller', 'Möller', null, 'phonetic-variant'],
   ['Müller', 'MÜLLER', 'case-variant', 'case-variant'],

@@ -26,7 +26,7 @@ const yielded = (
   reason: 'author-held',
   yielded: { subjectKind, subjectRef, field, canonValue: 'May', proposedValue },
 });
-const long = `Series bible · Logline: “May”, not “${'o'.repeat(60)}…”`;
+const long = (first: string) => `Series bible · Logline: “May”, not “${first}${'o'.repeat(59)}…”`;
 
 test.each<[Partial<PromotionSummary>, string]>([
   [{}, 'Nothing to promote — no approved candidate is waiting.'],
@@ -41,11 +41,20 @@ test.each<[Partial<PromotionSummary>, string]>([
       errors: [failed('role', 'first'), failed('prop', 'nameless'), failed('role', 'second'), failed('role', 'third')],
       errorsByType: { role: 3 },
     },
-    'Promoted 1 of 9. 3 can never promote: dialog (2) — no row; poem (1) — no adapter is registered for this type. These will not change on a re-run. 4 failed (retryable): role (3) — first; prop (1) — nameless. 1 held back. Mara|rowing — uncitable',
+    'Promoted 1 of 9. 3 can never promote: dialog (2) — no row; poem (1) — no adapter is registered for this type. These will not change on a re-run. 4 failed (retryable): role (3) — first; prop (1) — nameless. 1 held back. Mara|rowing — uncitable.',
   ],
   [
     { batchSize: 7, declined: [...'ABCDEFG'].map((label) => held(label, `${label}.`)) },
     "Promoted 0 of 7. 7 held back. A. B. C. D. E. (and 2 more — this run's log lists them.)",
+  ],
+  [
+    {
+      batchSize: 4,
+      promoted: 1,
+      declined: [held('Mara|Ivo', 'no type'), held('Ivo|Mara', 'no type'), held('Mara|Ada', 'no Ada')],
+      factsSkipped: Array(2).fill(yielded('character', 'Mara', 'birthday', 'June')),
+    },
+    'Promoted 1 of 4. 3 held back. no type. no Ada. 1 value stays as you settled it, though the text says otherwise. Mara · Birthday: “May”, not “June”',
   ],
   [
     { batchSize: 3, promoted: 1 },
@@ -59,9 +68,11 @@ test.each<[Partial<PromotionSummary>, string]>([
     {
       batchSize: 1,
       promoted: 1,
-      factsSkipped: Array(6).fill(yielded('series_bible', 'singleton', 'logline', 'o'.repeat(70))),
+      factsSkipped: [...'ABCDEF'].map((first) =>
+        yielded('series_bible', 'singleton', 'logline', `${first}${'o'.repeat(70)}`),
+      ),
     },
-    `Promoted all 1. 6 values stay as you settled them, though the text says otherwise. ${Array(5).fill(long).join('; ')} (and 1 more — this run's log lists them.)`,
+    `Promoted all 1. 6 values stay as you settled them, though the text says otherwise. ${[...'ABCDE'].map(long).join('; ')} (and 1 more — this run's log lists them.)`,
   ],
 ])('the sentence of a promotion, case %#', (summary, sentence) => {
   expect(promoteSummarySentence(summary)).toBe(sentence);

@@ -9,6 +9,11 @@ test.each([
   { id: 'authored:1', links: 1, says: 'This cannot be undone.' },
   { id: 'derived:scene:1', links: 0, says: 'Only the next Re-derive brings it back.' },
   {
+    id: 'derived:sceneprofile:dawn',
+    links: 0,
+    says: 'Only the next Re-derive brings it back. A scene that no text tells any more stays away.',
+  },
+  {
     id: 'derived:scene:1',
     links: 1,
     given: { anchorSetBy: 'author' as const, revealChapter: 2, participants: [KEY] },

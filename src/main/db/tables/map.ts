@@ -32,6 +32,9 @@ export const mapPlaces = table(
   (self) => [oneOf(self.placeKind, quoted(PLACE_KINDS)), oneOf(self.positionSource, quoted(POSITION_SOURCES))],
 );
 
+/** The merged place that left this to another, and takes it back when it returns to the map. */
+const passedFrom = () => text();
+
 /** A place on a local map; without coordinates it is known to be on it, but not where. */
 export const mapPlaceFrames = table(
   'map_place_frames',
@@ -41,6 +44,7 @@ export const mapPlaceFrames = table(
     frameX: real(),
     frameY: real(),
     framePositionSource: text(),
+    passedFrom: passedFrom(),
     ...times(),
   },
   (self) => [
@@ -96,6 +100,7 @@ export const vesselWaypoints = table(
     frameId: text().notNull(),
     eventId: text().notNull(),
     placeId: text().notNull(),
+    passedFrom: passedFrom(),
     note: prose(),
     ...times(),
   },

@@ -117,6 +117,8 @@ export const sceneProfiles = table('scene_profiles', {
   documentId: text(),
   charStart: integer(),
   charEnd: integer(),
+  /** The author has deleted its event, and no text told it any more. */
+  isOffTimeline: flag().notNull().default(false),
   ...canon(),
   ...times(),
 });

@@ -83,5 +83,7 @@ export const mapLayout = table('map_layout', {
   placeId: text().primaryKey(),
   lat: real().notNull(),
   lon: real().notNull(),
+  /** The place that stands there for it, as long as both are one. */
+  lentTo: text(),
   updatedAt: stamp(),
 });

@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/types/disclosure/disclosure';
 import { type Arrangement, SPINE_ORDER_NAME } from '../../../shared/types/sections/arrangement';
 import type { ChapterRecord } from '../../../shared/types/sections/book';
+import { numberedTitle } from '../../../shared/types/sections/section';
 import { listArrangements } from '../../db/queries/sections/arrangements';
 import { getBook } from '../../db/queries/sections/books';
 import { listChapters } from '../../db/queries/sections/chapters';
@@ -60,7 +61,7 @@ export function orderForRequest(bookId?: string | null, arrangementId?: string |
 
 function labelFor(number: number, title: string, ordinal: number | null): string {
   const name = title.trim() || 'Untitled';
-  if (ordinal === null) return `Chapter ${number} — ${name}`;
+  if (ordinal === null) return numberedTitle(number, name, ' — ');
   return `Position ${ordinal} — ${name}${ordinal === number ? '' : ` (ch. ${number})`}`;
 }
 

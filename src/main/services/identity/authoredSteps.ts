@@ -1,9 +1,11 @@
 import { aliasesBeside, parseAliasList } from '../../../shared/identity/aliases';
+import { PROFILE_TABLE } from '../../../shared/identity/nameSites';
 import type { MergeGroupRequest, MergeResult, MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type { FilledColumn, MergePayload, TableRow } from '../../../shared/types/identity/identityLedger';
 import { recordIdentityWrite } from '../../db/queries/identity/identityHistory';
 import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/queries/identity/ledger';
 import { getProfileRow, setProfileColumn } from '../../db/queries/identity/profileRows';
+import { updateRows } from '../../db/queries/identity/tableRows';
 import { createLogger } from '../app/logger';
 import { applyMerges, type Replaced, replaceValue, verifyMergeByQuery } from './identityMerge';
 import { planFold } from './identityPlan';
@@ -81,6 +83,19 @@ export function amendPayload(
   if (!entry) return;
   const payload: MergePayload = JSON.parse(entry.payloadJson);
   updateLedgerEntry(key, { ...payload, ...amend(payload) }, stamp);
+}
+
+/**
+ * Folds a record that the author keeps into another, which takes from it as from a canon one: its texts, but for those in
+ * `blanks`, are her choice. The undo puts it back as it stood.
+ */
+export function foldAsCanon(key: LedgerKey, blanks: TableRow, foldIt: () => MergeResult): MergeResult {
+  const { subjectKind: kind, losingRef: name } = key;
+  const profileRow = getProfileRow(kind, name);
+  updateRows(PROFILE_TABLE[kind], { name }, { ...blanks, in_canon: 1 });
+  const folded = foldIt();
+  amendPayload(key, () => ({ profileRow }));
+  return folded;
 }
 
 /** The ledger's own stamps have whole seconds, which can't tell two halves of one act apart. */

@@ -11,6 +11,7 @@ import { groupNamesInSteps, groupsAmong } from '../../../shared/identity/nameGro
 import type { NameChange } from '../../../shared/identity/nameRewrites';
 import { PROFILE_TABLE, SITES } from '../../../shared/identity/nameSites';
 import { PHONETIC_STANDARD } from '../../../shared/identity/phonetics';
+import { variantLabelOf } from '../../../shared/records/variantNames';
 import {
   type CanonicalChoice,
   type ColumnConflict,
@@ -26,6 +27,7 @@ import {
   type QueueProposal,
   type SiteCount,
 } from '../../../shared/types/identity/identity';
+import type { TableRow } from '../../../shared/types/identity/identityLedger';
 import { listFieldFacts, weighNameIn } from '../../db/queries/identity/namedFacts';
 import { CONTAINMENTS, findPairRows, isDuplicatePair, isSelfPair } from '../../db/queries/identity/pairRows';
 import { listDifferingColumns } from '../../db/queries/identity/profileColumns';
@@ -34,11 +36,14 @@ import { hasRow, listTexts, rowsOf, tableExists } from '../../db/queries/identit
 
 /** Says what a merge would do, and writes nothing. It never reads the ledger: only the queue hides what is decided. */
 
+const linksWith = (where: TableRow): TableRow[] =>
+  tableExists('entity_variants') ? rowsOf('entity_variants', where) : [];
+
 function linkedNames(axis: string): LinkedNames {
   const linked = new Map<string, string[]>();
   const add = (from: unknown, to: unknown) =>
     linked.set(String(from), [...(linked.get(String(from)) ?? []), String(to)]);
-  for (const link of tableExists('entity_variants') ? rowsOf('entity_variants', { kind: axis }) : []) {
+  for (const link of linksWith({ kind: axis })) {
     add(link.ref_a, link.ref_b);
     add(link.ref_b, link.ref_a);
   }
@@ -123,11 +128,26 @@ export function planGroup(request: MergeGroupRequest): GroupPlan {
   };
 }
 
+const listNames = (kind: MergeSubjectKind): string[] => listTexts(PROFILE_TABLE[kind], 'name');
+
+/** All but the versions that the application itself has made, as for a friend's text: whose they are is no question. */
+export function listNamesToAskAbout(kind: MergeSubjectKind): string[] {
+  const made = linksWith({ kind, linked_by: 'tool' }).flatMap(({ ref_a, ref_b }) => {
+    const labelled = [String(ref_a), String(ref_b)].filter((name) => variantLabelOf(name) !== '');
+    return labelled.length === 1 ? labelled : [];
+  });
+  const versions = new Set(made);
+  return listNames(kind).filter((name) => !versions.has(name));
+}
+
 const lastGrouped = new Map<string, { names: Set<string>; groups: IdentityGroup[] }>();
 
 /** The queue is read after every ruling, and a ruling leaves the names of a kind as they were, or takes some away. */
-export function* groupRecordNames(kind: MergeSubjectKind, settings: PhoneticSettings): Steps<IdentityGroup[]> {
-  const list = listTexts(PROFILE_TABLE[kind], 'name');
+export function* groupRecordNames(
+  kind: MergeSubjectKind,
+  settings: PhoneticSettings,
+  list = listNames(kind),
+): Steps<IdentityGroup[]> {
   const key = JSON.stringify([kind, settings]);
   const last = lastGrouped.get(key);
   const groups =
@@ -143,7 +163,8 @@ export const judgeRecordNames = (
   kind: MergeSubjectKind,
   settings: PhoneticSettings,
   weigh = weighNameIn(kind),
-): JudgedGroup[] => judgeGroups(finishAtOnce(groupRecordNames(kind, settings)), mergeBlockingLinks(kind), weigh);
+  names = listNames(kind),
+): JudgedGroup[] => judgeGroups(finishAtOnce(groupRecordNames(kind, settings, names)), mergeBlockingLinks(kind), weigh);
 
 export const proposalOf = (members: readonly string[], { canonical, rule }: CanonicalChoice): QueueProposal => ({
   canonicalRef: canonical,

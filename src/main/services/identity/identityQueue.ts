@@ -13,7 +13,7 @@ import { listLinkedNames, listRejections, upsertLedgerEntry } from '../../db/que
 import { weighNameIn } from '../../db/queries/identity/namedFacts';
 import { listMissingSiteTables } from '../../db/queries/identity/siteRows';
 import { readInSlices } from '../tasks/readInSlices';
-import { groupRecordNames, judgeRecordNames, proposalOf } from './identityPlan';
+import { groupRecordNames, judgeRecordNames, listNamesToAskAbout, proposalOf } from './identityPlan';
 
 /** A name is weighed for the proposal, for its card, and again in every other group that holds it. */
 function weighEachOnce(kind: MergeSubjectKind): (name: string) => NameWeight {
@@ -35,7 +35,8 @@ export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQue
     const linked = new Set(listLinkedNames(subjectKind));
     const areParted = partedTest(listRejections(subjectKind));
     const weigh = weighEachOnce(subjectKind);
-    for (const { group, refusal, choice } of judgeRecordNames(subjectKind, settings, weigh)) {
+    const names = listNamesToAskAbout(subjectKind);
+    for (const { group, refusal, choice } of judgeRecordNames(subjectKind, settings, weigh, names)) {
       const { identityClass, bridged } = group;
       const areRelated = (one: string, other: string) => classifyPair(one, other, settings) === identityClass;
       const cards = divideParted(group.members, areParted, areRelated)
@@ -72,7 +73,7 @@ export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQue
 /** The same for the page, whose other requests are answered while the names are compared: that takes longest by far. */
 export const assembleIdentityQueueInSlices = (settings = PHONETIC_STANDARD): Promise<IdentityQueue> =>
   readInSlices(function* () {
-    for (const kind of MERGE_SUBJECT_KINDS) yield* groupRecordNames(kind, settings);
+    for (const kind of MERGE_SUBJECT_KINDS) yield* groupRecordNames(kind, settings, listNamesToAskAbout(kind));
     return assembleIdentityQueue(settings);
   });
 

@@ -79,8 +79,12 @@ export function SectionEditor({
   const typing = useUnsavedTyping(isChanged, {
     name: section.title,
     async save() {
-      const question = proseChanged && prose.current && lossQuestion(section, prose.current.text());
-      if (question && !(await confirmSave(question))) return false;
+      if (proseChanged) {
+        // A reading changes the book before it ends and this page hears of it. Where no text comes back, the write says why.
+        const stored = (await taleweft.section.get(id).catch(() => null)) ?? section;
+        const question = prose.current && lossQuestion(stored, prose.current.text(), section.body);
+        if (question && !(await confirmSave(question))) return false;
+      }
       const saved = await saving.run();
       if (saved) close();
       return saved;

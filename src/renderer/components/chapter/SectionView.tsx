@@ -44,8 +44,8 @@ export function SectionView({
   onSpawn(reason: string): void;
 }) {
   const { number, title, intent, body, inBook, divergence } = section;
-  // A scene that a model wrote for the chapter. Other variants are copies of it, and would say everything twice.
-  const isScene = section.branchReason !== '' && section.documentId !== null && body.trim() !== '';
+  // A scene that a model wrote for the chapter, and a whole text. Other variants are copies, and would say everything twice.
+  const isScene = section.branchReason !== '' && section.charStart === 0 && body.trim() !== '';
   const shownTitle = inBook ? numberedTitle(number, title) : title;
   const [isSpawning, setSpawning] = useState(false);
   const prose = useRef<ProseHandle>(null);

@@ -25,10 +25,18 @@ function isAnotherText(before: string, typed: string): boolean {
   return had.size >= LEAST_RUNS && [...had].filter((run) => has.has(run)).length < had.size * LEAST_KEPT;
 }
 
-/** What to ask before a save takes away most of a text: a chapter keeps no earlier one. */
+/** Another program may part the same lines otherwise. */
+const sameWords = (one: string, other: string): boolean =>
+  one === other || one.trim().replace(/\s+/g, ' ') === other.trim().replace(/\s+/g, ' ');
+
+/**
+ * What to ask before a save takes away most of a text, or one that has come in since the editor `opened` on the last: a
+ * chapter keeps no earlier one.
+ */
 export function lossQuestion(
   { title, body, documentId, authoredBody }: Pick<SectionRow, 'title' | 'body' | 'documentId' | 'authoredBody'>,
   typed: string,
+  opened = body,
 ): { title: string; description: string } | null {
   if (typed === '' && documentId !== null) {
     const lost = authoredBody ? ', and what was written here since is gone for good' : '';
@@ -37,15 +45,21 @@ export function lossQuestion(
       description: `“${title}” was read in from a manuscript. When it is saved without a text, that manuscript's text shows here again${lost}.`,
     };
   }
+  const goodbye =
+    documentId !== null && !authoredBody
+      ? `The manuscript's text shows here again when the ${noun} is saved empty.`
+      : "What was there before can't be brought back.";
+  if (!sameWords(body, opened) && !sameWords(body, typed)) {
+    return {
+      title: 'Save over a newer text?',
+      description: `The text of “${title}” has changed since you opened it, as when a newer draft is read in, and yours would take its place. To have both, copy what you added, cancel the editing, and add it to the new text. ${goodbye}`,
+    };
+  }
   // In letters, since not every script sets its words apart.
   const isShort = typed.trim().length * 2 < body.trim().length;
   if (!isShort && !isAnotherText(body, typed)) return null;
   const before = counted(wordCount(body), 'word');
   const left = wordCount(typed);
-  const goodbye =
-    documentId !== null && !authoredBody
-      ? `The manuscript's text shows here again when the ${noun} is saved empty.`
-      : "What was there before can't be brought back.";
   if (!isShort) {
     return {
       title: `Save another text over this ${noun}?`,

@@ -26,7 +26,7 @@ export function ActivityIndicator() {
       {tasks.length > 0 && (
         <section
           aria-label="Background tasks"
-          // Finished tasks pile up until they are dismissed, and must not take a third of the page for it.
+          // Several may end side by side, and must not take a third of the page until they are dismissed.
           className={`${anyRunning ? 'max-h-[30dvh]' : 'max-h-28'} shrink-0 divide-y divide-border overflow-y-auto border-t border-border bg-surface`}
         >
           {tasks.map((task) => (

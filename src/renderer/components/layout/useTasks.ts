@@ -6,7 +6,10 @@ type Tasks = ReadonlyMap<string, TaskRecord>;
 const withTasks = (held: Tasks, tasks: TaskRecord[]): Tasks =>
   new Map([...held, ...tasks.map((task) => [task.id, task] as const)]);
 
-/** Every task that runs, and every one that has ended since this page was loaded until the author dismisses it. */
+/**
+ * Every task that runs, and every one that has ended since this page was loaded until the author dismisses it. One that went
+ * well also gives way to the next that begins.
+ */
 export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
   const [held, setHeld] = useState<Tasks>(new Map());
   const [dismissed, setDismissed] = useState<ReadonlySet<string>>(new Set());
@@ -30,9 +33,12 @@ export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
     };
   }, []);
 
+  const all = [...held.values()];
+  const isPast = ({ id, state, updatedAt }: TaskRecord): boolean =>
+    dismissed.has(id) || (state !== 'failed' && all.some(({ startedAt }) => startedAt > updatedAt));
   return {
-    tasks: [...held.values()]
-      .filter(({ id, state }) => state === 'running' || !dismissed.has(id))
+    tasks: all
+      .filter((task) => task.state === 'running' || !isPast(task))
       .sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt)),
     dismiss: (id) => setDismissed((ids) => new Set([...ids, id])),
   };

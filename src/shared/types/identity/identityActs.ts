@@ -20,7 +20,7 @@ export type DecisionOf<Verdict extends IdentityDecision['verdict']> = Extract<Id
 export interface DecisionOutcome {
   runId: string;
   verdict: IdentityDecision['verdict'];
-  /** The member that was renamed to a surviving name which no record held. */
+  /** The member that was renamed to a surviving name which no record held, or none that is canon. */
   renamedFrom: string | null;
   merge: MergeResult | null;
   /** The containments that did not exist before. */

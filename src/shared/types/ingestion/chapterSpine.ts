@@ -52,6 +52,8 @@ export interface ChapterNews {
   kept: string[];
   /** The book goes on showing what was written here in their place. */
   leftOut: string[];
+  /** The author has deleted them, and the text still has them. */
+  deleted: string[];
   /** How many reveals, payoffs, points and drafts still name a cut chapter by its number. */
   stillNamed: number;
 }

@@ -1,12 +1,15 @@
+import { readNumbered } from '../../sections/numberedHeading';
+
 /** A section is one chapter of a book as the author works on it: placed in the book, or a variant kept beside it. */
 
 export const SECTION_NOUN = 'Chapter';
 export const SECTION_NOUN_PLURAL = 'Chapters';
 
-/** "Chapter 3: Fog". A chapter whose heading had no title of its own is called "Chapter 3" already. */
-export function numberedTitle(number: number, title: string): string {
+/** "Chapter 3: Fog". A chapter whose heading had no title of its own is called "Chapter 3" or "CHAPTER III." already. */
+export function numberedTitle(number: number, title: string, mark = ': '): string {
+  const named = readNumbered(title);
   const place = `${SECTION_NOUN} ${number}`;
-  return title.trim().toLowerCase() === place.toLowerCase() ? place : `${place}: ${title}`;
+  return named?.number === number && named.rest === '' ? place : `${place}${mark}${title}`;
 }
 
 /** The number of a section that is not in its book; placed sections are numbered from 1. */

@@ -31,6 +31,24 @@ test('a name that was given up is asked about again once a record has it', () =>
   expect(cards()).toEqual(['Katrin | Katryn']);
 });
 
+test("a version that was made for a friend's text is never asked about", () => {
+  const [ofAnna, ofKatrin] = ['Anna (a tale by Jon)', 'Katrin (a tale by Jon)'];
+  addRows('character_profiles', 'name', [
+    ['Anna'],
+    [ofAnna],
+    ['Katrin'],
+    ['Katryn'],
+    [ofKatrin],
+    ['Mara'],
+    ['Mara (1973)'],
+  ]);
+  addRows('entity_variants', 'kind ref_a ref_b linked_by', [
+    ['character', 'Anna', ofAnna, 'tool'],
+    ['character', 'Katrin', ofKatrin, 'tool'],
+  ]);
+  expect(cards()).toEqual(['Mara | Mara (1973)', 'Katrin | Katryn']);
+});
+
 test('a later spelling is asked about, and names that were parted never meet on a card again', () => {
   addRows('character_profiles', 'name', [['Katrin'], ['Katryn']]);
   expect(cards()).toEqual(['Katrin | Katryn']);

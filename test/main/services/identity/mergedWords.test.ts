@@ -8,6 +8,7 @@ import { rowOf, updateRows, valuesOf } from '../../../../src/main/db/queries/ide
 import { addFacts, addRows, changesSince, snapshotSeries } from '../../../../src/main/runs/identity/seriesRows';
 import { assembleRetconLedger } from '../../../../src/main/services/facts/retconLedger';
 import { absorbSubject } from '../../../../src/main/services/identity/absorb';
+import { applyDecision } from '../../../../src/main/services/identity/identityDecision';
 import { rollbackMerges } from '../../../../src/main/services/identity/identityMerge';
 import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
 import { emptySeriesForEachTest } from '../../emptySeries';
@@ -90,4 +91,51 @@ test('in an absorb the author chooses, and what she typed for the other record i
   ]);
   rollbackMerges(runId);
   expect(changesSince(before)).toEqual([]);
+});
+
+/** Edda is known from a friend's text alone, but for what the author has typed into her record. Anna and Ann are her own. */
+function addFriends(): void {
+  addRows('character_profiles', 'name in_canon canon_set_by occupation age build aliases', [
+    ['Edda', 0, 'promotion:create', 'keeper', '40', 'tall', '["Ed"]'],
+    ['Anna', 1, null, 'surgeon', '', 'slight', '["Nan"]'],
+    ['Ann', 1, null, '', '35', '', '[]'],
+    ['Bystander', 0, 'promotion:create', 'clerk', '', '', '[]'],
+  ]);
+  addFacts([
+    ['told', 'character', 'Edda', 'occupation', 'keeper', 'e1'],
+    ['told age', 'character', 'Edda', 'age', '40', 'e2'],
+    ['typed', 'character', 'Edda', 'build', 'tall'],
+    ['own', 'character', 'Anna', 'occupation', 'surgeon', 'e3'],
+    ['own build', 'character', 'Anna', 'build', 'slight', 'e4'],
+    ['own age', 'character', 'Ann', 'age', '35', 'e5'],
+  ]);
+  for (const id of ['told', 'told age']) updateRows('bible_facts', { id }, { in_canon: 0 });
+  updateRows('bible_facts', { id: 'typed' }, { origin: 'authored', ratified: 1 });
+}
+
+const merge = (canonicalRef: string, ...losingRefs: string[]) =>
+  applyDecision({ verdict: 'merge', subjectKind: 'character', identityClass: 'near-name', canonicalRef, losingRefs });
+const HERS = { occupation: 'surgeon', build: 'tall' };
+
+test.each([
+  ["a friend's record", 'Edda', () => mergeSubject('character', 'Anna', 'Edda'), HERS],
+  ["a friend's, with another of hers", 'Edda', () => merge('Edda', 'Anna', 'Ann'), { ...HERS, age: '35' }],
+  ["her own, after a friend's", 'Anna', () => merge('Anna', 'Edda', 'Ann'), { ...HERS, build: 'slight', age: '35' }],
+  ['a name that none of them had', 'Eda', () => merge('Eda', 'Edda', 'Anna'), { ...HERS, build: 'slight' }],
+  [
+    "a friend's, where she chose between the texts",
+    'Edda',
+    () => absorbSubject('character', { keep: 'Edda', absorb: 'Anna', prefer: ['occupation'] }),
+    HERS,
+    '40',
+  ],
+])('who is canon stays so, with what her books say, when merged into %s', (_, name, act, hers, age = '') => {
+  addFriends();
+  const before = snapshotSeries();
+  const { runId } = act();
+  expect(rowOf('character_profiles', { name })).toMatchObject({ in_canon: 1, age, ...hers });
+  const canon = listFactsForSubject('character', name).filter(({ inCanon }) => inCanon);
+  expect(Object.fromEntries(canon.map(({ field, assertedValue }) => [field, assertedValue]))).toEqual(hers);
+  rollbackMerges(runId);
+  expect(changesSince(before).filter((change) => !change.includes('"Eda"'))).toEqual([]);
 });

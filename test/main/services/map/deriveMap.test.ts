@@ -17,8 +17,10 @@ import { deleteLocationProfile } from '../../../../src/main/db/queries/records/l
 import { withTemporaryFolder } from '../../../../src/main/runs/kit/series';
 import { derive, hint, placeByHand } from '../../../../src/main/runs/map/deriveMapSmoke/fixture';
 import { runMapSmoke } from '../../../../src/main/runs/map/mapSmoke';
+import { plantFrame } from '../../../../src/main/runs/map/movementFixtures';
 import { addEventAt, addLocation, placeNamed, standingOf } from '../../../../src/main/runs/map/placeFixtures';
 import { renameSubject } from '../../../../src/main/services/identity/rename';
+import { setVoyageStop } from '../../../../src/main/services/map/movement/vesselMovement';
 import { deriveMap } from '../../../../src/main/services/map/places/deriveMap';
 import { refreshPlaceSources } from '../../../../src/main/services/map/places/placeSourcesStore';
 import { emptySeriesForEachTest } from '../../emptySeries';
@@ -157,6 +159,25 @@ test.each([
   addLocation(name);
   await derive();
   expect(listPlacesInFrame('vale')).toMatchObject([{ name, frameX: 3, frameY: 4 }]);
+});
+
+test('a ship goes along with the port that a derivation moves, and never moves it in turn', async () => {
+  addAnchor();
+  for (const name of ['Isle', 'Cabin']) addLocation(name);
+  const west = hint('Isle', 'Anchor', 'west');
+  await derive([west]);
+  plantFrame('Ship', 'vessel');
+  addEventAt(1, 'Isle');
+  placeIntoFrame(placeNamed('Cabin').id, 'Ship', 3, 4);
+  setVoyageStop({ frameId: 'Ship', eventId: 'derived:e1', placeId: placeNamed('Isle').id });
+  placeByHand('Anchor', 0, 50);
+  await derive([west]);
+  const port = placeNamed('Isle');
+  expect(port.lon).toBeCloseTo(48);
+  expect(placeNamed('Cabin')).toMatchObject({ lat: port.lat, lon: port.lon });
+
+  await derive([hint('Cabin', 'Isle', 'west'), west]);
+  expect(placeNamed('Isle')).toEqual(port);
 });
 
 test('a solved place keeps its terrain', async () => {

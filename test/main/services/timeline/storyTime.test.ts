@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../src/main/db/database';
 import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { listDocuments, setReplacedBy } from '../../../../src/main/db/queries/facts/documents';
 import { readSceneSpans } from '../../../../src/main/db/queries/identity/citedRanges';
 import { upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
 import { listSetupPayoffs, storeSetupPayoff } from '../../../../src/main/db/queries/records/setupPayoffs';
@@ -27,13 +28,14 @@ import {
   upsertEvent,
 } from '../../../../src/main/db/queries/timeline/storyEvents';
 import { getTimelineLayout, saveEventPositions } from '../../../../src/main/db/queries/timeline/timelineLayout';
-import { storeText } from '../../../../src/main/runs/kit/citedText';
+import { type CitedText, storeText } from '../../../../src/main/runs/kit/citedText';
 import { plantFrame, plantPlace } from '../../../../src/main/runs/map/movementFixtures';
 import { assembleVoyageLegs, voyageFindings } from '../../../../src/main/services/map/movement/voyageLegs';
 import { deriveTimeline, deriveTimelineInSlices } from '../../../../src/main/services/timeline/deriveTimeline';
-import { createAuthoredEvent } from '../../../../src/main/services/timeline/eventAuthoring';
+import { createAuthoredEvent, deleteEventAndLinks } from '../../../../src/main/services/timeline/eventAuthoring';
 import { createEventVariant } from '../../../../src/main/services/timeline/eventVariants';
 import { applyStoryClock } from '../../../../src/main/services/timeline/storyClock';
+import type { StoredDocument } from '../../../../src/shared/types/ingestion/document';
 import type { BookRecord } from '../../../../src/shared/types/sections/book';
 import type { StoryEvent } from '../../../../src/shared/types/timeline/timeline';
 import { emptySeriesForEachTest } from '../../emptySeries';
@@ -74,6 +76,47 @@ test('a scene that was renamed together with its event keeps it, also beside a n
     expect(deriveTimeline()).toMatchObject({ eventsUpserted: 3, eventsCollided: 0, eventsPruned: 0 });
   }
   expect(['Tempest', 'Storm'].map((name) => eventOf(name).timeAnchor)).toEqual(['1872-05-01', null]);
+});
+
+test('a deleted scene stays away as long as only an earlier draft tells it', () => {
+  const [draft, later] = ['Dawn. Noon.', 'Dawn.'].map((text) => storeText('novel', text, text)) as [
+    CitedText,
+    CitedText,
+  ];
+  for (const name of ['Dawn', 'Noon']) {
+    const passage = draft.cite(name);
+    upsertSceneProfile({ name }, { ...passage, chapterId: null });
+    const fact = { field: 'synopsis', assertedValue: name, origin: 'revealed', confidence: 'high' } as const;
+    upsertFact({ subjectKind: 'scene', subjectRef: name, ...fact, evidence: [passage] });
+  }
+  const derived = () => {
+    deriveTimeline();
+    return listEvents().map(({ title }) => title);
+  };
+  const withoutNoon = () => {
+    deleteEventAndLinks(eventOf('Noon').id);
+    return derived();
+  };
+  derived();
+  expect(withoutNoon()).toEqual(['Dawn', 'Noon']);
+  setReplacedBy([draft.id], later.id);
+  expect(derived()).toEqual(['Dawn', 'Noon']);
+  expect(withoutNoon()).toEqual(['Dawn']);
+  setReplacedBy([later.id], draft.id);
+  expect(derived()).toEqual(['Dawn', 'Noon']);
+  setReplacedBy([draft.id], later.id);
+  expect(derived()).toEqual(['Dawn', 'Noon']);
+});
+
+test('texts that stand in no book are told one after the other, each with its later drafts', () => {
+  plantScenes({ 'Jon, first': 'He wakes.', 'Jon, last': 'He sleeps.' });
+  plantScenes({ 'Eva, first': 'She wakes.', 'Eva, last': 'She sleeps.' });
+  plantScenes({ 'Jon, between': 'He wakes. At noon he eats.' });
+  const [jon, , later] = listDocuments() as [StoredDocument, StoredDocument, StoredDocument];
+  setReplacedBy([jon.id], later.id);
+  deriveTimeline();
+  const titles = ['Jon, between', 'Jon, first', 'Jon, last', 'Eva, first', 'Eva, last'];
+  expect(listEvents().map(({ title }) => title)).toEqual(titles);
 });
 
 test('a point of an arc keeps its date when others come, go or are reworded', () => {

@@ -7,21 +7,28 @@ import { preparedInsert } from '../common/preparedWrites';
 
 const { mapLayout } = schema;
 
-const park = preparedInsert(mapLayout, ['placeId', 'lat', 'lon', 'updatedAt'], {
+export interface ParkedPosition {
+  placeId: string;
+  lat: number;
+  lon: number;
+  lentTo?: string;
+}
+
+const park = preparedInsert(mapLayout, ['placeId', 'lat', 'lon', 'lentTo', 'updatedAt'], {
   key: ['placeId'],
-  update: ['lat', 'lon', 'updatedAt'],
+  update: ['lat', 'lon', 'lentTo', 'updatedAt'],
 });
 
-export function savePlacePositions(positions: readonly { placeId: string; lat: number; lon: number }[]): void {
+export function savePlacePositions(positions: readonly ParkedPosition[]): void {
   const updatedAt = new Date().toISOString();
   inTransaction(() => {
-    for (const position of positions) park({ ...position, updatedAt });
+    for (const position of positions) park({ ...position, lentTo: position.lentTo ?? null, updatedAt });
   });
 }
 
-export function getMapLayout(): Record<string, { lat: number; lon: number }> {
+export function getMapLayout(): Record<string, { lat: number; lon: number; lentTo: string | null }> {
   const parked = getDatabase().select().from(mapLayout).all();
-  return Object.fromEntries(parked.map(({ placeId, lat, lon }) => [placeId, { lat, lon }]));
+  return Object.fromEntries(parked.map(({ placeId, lat, lon, lentTo }) => [placeId, { lat, lon, lentTo }]));
 }
 
 export function removePlacePositions(placeIds: readonly string[]): void {

@@ -25,20 +25,34 @@ export function movePassages(from: string, to: string): void {
   }
 }
 
-/** The survivor takes over its passages, the stops of vessels at it, and its points on the maps that it may join. */
-export function passPlaceOn(gone: MapPlace, survivor: Pick<MapPlace, 'id' | 'name'>): void {
+/**
+ * The survivor takes over its passages, the stops of vessels at it, and its points on the maps that it may join. The place
+ * would return as `passedFrom`.
+ */
+export function passPlaceOn(gone: MapPlace, survivor: Pick<MapPlace, 'id' | 'name'>, passedFrom: string): void {
   const series = getDatabase();
   const placeId = survivor.id;
   movePassages(gone.name, survivor.name);
-  series.update(vesselWaypoints).set({ placeId }).where(eq(vesselWaypoints.placeId, gone.id)).run();
+  series.update(vesselWaypoints).set({ placeId, passedFrom }).where(eq(vesselWaypoints.placeId, gone.id)).run();
   for (const ref of gone.frames) {
     if (membershipConflict(placeId, ref.frameId)) continue;
     series
       .insert(mapPlaceFrames)
-      .values({ ...ref, placeId })
+      .values({ ...ref, placeId, passedFrom })
       .onConflictDoNothing()
       .run();
   }
+}
+
+/** Gives the places that have returned what was passed on from them, but for points that were moved since. */
+export function returnPassedOn(): void {
+  getRawDatabase().exec(`
+    UPDATE vessel_waypoints SET place_id = passed_from, passed_from = NULL
+    WHERE passed_from IN (SELECT id FROM map_places);
+    DELETE FROM map_place_frames AS passed
+    WHERE passed_from IN (SELECT id FROM map_places) AND EXISTS (
+      SELECT 1 FROM map_place_frames AS own WHERE own.place_id = passed.passed_from AND own.frame_id = passed.frame_id
+        AND own.frame_x IS passed.frame_x AND own.frame_y IS passed.frame_y)`);
 }
 
 /** The ids of pruned places that stops of vessels or points on local maps still name. */

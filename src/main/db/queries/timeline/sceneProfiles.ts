@@ -7,8 +7,10 @@ import type {
   ScenePresenceRow,
   SceneProfile,
 } from '../../../../shared/types/records/scene';
-import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, type RawDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 import { placeScenesInChapters } from '../../sceneChapters';
+import { latestDraftOf, listRevisedTexts, listStillShown } from '../facts/documents';
 import { cataloguedFields, type Given, recordStore, STRICT } from '../records/recordStore';
 
 const { sceneProfiles } = schema;
@@ -95,6 +97,39 @@ export function setScenePresence(name: string, mentioned: readonly string[], rea
 
 export const markScenePresenceAuthored = (name: string): void =>
   setColumns(name, { presenceReadKey: AUTHOR_PRESENCE_KEY, presenceReadModel: null });
+
+const passagesOfScene = perConnection((raw: RawDatabase) =>
+  raw.prepare<[{ name: string }], { documentId: string; chunkId: string | null }>(
+    `SELECT quote.document_id AS documentId, quote.chunk_id AS chunkId
+     FROM bible_facts AS fact JOIN bible_fact_evidence AS quote ON quote.fact_id = fact.id
+     WHERE fact.subject_kind = 'scene' AND fact.subject_ref = @name AND quote.document_id IS NOT NULL
+     UNION
+     SELECT passage.document_id, passage.id FROM scene_profiles AS scene
+     JOIN ingestion_chunks AS passage USING (document_id, char_start) WHERE scene.name = @name`,
+  ),
+);
+
+/** Whether it is known only from earlier drafts, from passages that no book shows any more. */
+export function isSceneOutdated(name: string): boolean {
+  const [passages, revised] = [passagesOfScene(getRawDatabase()).all({ name }), listRevisedTexts()];
+  const isOutdated = ({ documentId, chunkId }: (typeof passages)[number]): boolean => {
+    const shown = listStillShown(documentId);
+    // Of a text that is in no book, nobody knows which part a later one has revised.
+    const isKnown = shown.size > 0 || latestDraftOf(documentId) !== documentId;
+    return revised.includes(documentId) && isKnown && !shown.has(chunkId ?? '');
+  };
+  return passages.length > 0 && passages.every(isOutdated);
+}
+
+export const setSceneOffTimeline = (name: string, isOffTimeline: boolean): void => setColumns(name, { isOffTimeline });
+
+export const listScenesOffTimeline = (): string[] =>
+  getDatabase()
+    .select({ name: sceneProfiles.name })
+    .from(sceneProfiles)
+    .where(eq(sceneProfiles.isOffTimeline, true))
+    .all()
+    .map(({ name }) => name);
 
 /**
  * Where the first quotation of a scene stands in the passage from which it was read; null without one. A passage may tell

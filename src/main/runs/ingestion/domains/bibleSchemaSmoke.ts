@@ -71,7 +71,7 @@ const ITEMS = {
 };
 
 const OF_A_SUBJECT = ['name', ...SUBJECT_CANON_COLUMNS];
-const PLACEMENT = ['chapterId', 'documentId', 'charStart', 'charEnd'];
+const PLACEMENT = ['chapterId', 'documentId', 'charStart', 'charEnd', 'isOffTimeline'];
 const PRESENCE_READ = ['mentioned', 'presenceReadKey', 'presenceReadModel'];
 
 /** For each kind its table, and the columns that no reading sets. */

@@ -33,7 +33,7 @@ export async function checkVariantMerge(): Promise<void> {
   expect('dangling relations', audit.danglingRelations, []);
   expect('the places of three linked names', NAMES.filter(hasPlace), [CASTLE]);
   expect('the survivor, and a bystander', [CASTLE, 'Limbo'].map(standingOf), ['44.44,4.44 manual?', 'nowhere manual']);
-  expect('the parked position', getMapLayout()[id], { lat: 44.44, lon: 4.44 });
+  expect('the parked position', getMapLayout()[id], { lat: 44.44, lon: 4.44, lentTo: placeNamed(CASTLE).id });
   expect("the survivor's other names", variantNamesFor(CASTLE), [ROCK, KEEP]);
   await derive();
   expect('derived again', NAMES.filter(hasPlace), [CASTLE]);

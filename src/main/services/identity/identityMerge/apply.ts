@@ -27,7 +27,7 @@ import { findPlaceNamed } from '../../../db/queries/map/placeMoves';
 import { archiveHerWord } from './factMoves';
 import { emptyPayload, emptyResult, type Merge } from './merge';
 import { moveName, tablesHoldingName } from './nameMoves';
-import { isHerWord, replaceFact, restateFact } from './restatedFacts';
+import { isHerWord, isProposal, replaceFact, restateFact } from './restatedFacts';
 
 type PlannedRun = Pick<MergePlan, 'runId'> & { groups: readonly FoldPlan[] };
 
@@ -43,15 +43,18 @@ const NAMING_COLUMNS = ['full_name', 'short_form', 'scene_heading_format'];
 
 /**
  * What the author typed or confirmed of the losing record takes the place of what a reading says of the kept one, unless
- * she has confirmed that too. Whatever she typed has a fact, so a text without one is a reading's.
+ * she has confirmed that too. Whatever she typed has a fact, so a text without one is a reading's. Where the kept record
+ * says nothing, a text that fills it comes with its own fact, and not under somebody's proposal.
  */
 function preferHerWord({ kind, losing, canonical, payload, decidedBy }: Merge): void {
   for (const { column, canonicalValue, losingValue } of listDifferingColumns(kind, losing, canonical)) {
-    if (canonicalValue.trim() === '' || NAMING_COLUMNS.includes(column)) continue;
+    if (NAMING_COLUMNS.includes(column)) continue;
     const field = fieldOfColumn(column);
     const [hers, read] = [losing, canonical].map((name) => getFactRow(kind, name, field));
-    if (hers?.asserted_value !== losingValue || hers.in_canon !== 1 || !isHerWord(hers)) continue;
-    if (read && (read.asserted_value !== canonicalValue || isHerWord(read))) continue;
+    if (hers?.asserted_value !== losingValue || hers.in_canon !== 1) continue;
+    const isReadings = !read || (read.asserted_value === canonicalValue && !isHerWord(read));
+    const isBehind = canonicalValue.trim() === '' ? read && isProposal(read) : isReadings && isHerWord(hers);
+    if (!isBehind) continue;
     updateRows(PROFILE_TABLE[kind], { name: canonical }, { [column]: losingValue });
     payload.filledColumns.push({ column, oldValue: canonicalValue, newValue: losingValue });
     const unstated = { subjectKind: kind, subjectRef: canonical, field, supersededValue: canonicalValue };
@@ -97,8 +100,8 @@ function applyOneMerge(group: FoldPlan, losing: string, result: MergeResult, dec
     payload.tablesNamingCanonical = tablesHoldingName({ kind, losing: canonical, canonical: losing });
     if (kind === 'location' && findPlaceNamed(canonical)) payload.canonicalWasOnMap = true;
   }
-  // A rename is a merge into a copy, which is out of canon as well.
-  const isOutcast = identityClass !== 'authored-rename' && rowOf(PROFILE_TABLE[kind], { name: losing })?.in_canon === 0;
+  const [gone, kept] = [losing, canonical].map((name) => rowOf(PROFILE_TABLE[kind], { name }));
+  const isOutcast = gone?.in_canon === 0 && kept?.in_canon === 1;
   const merge = { kind, losing, canonical, payload, result, decidedBy, isOutcast };
   // In an absorb she has chosen between the two texts herself.
   if (!isOutcast && identityClass !== 'authored-absorb') preferHerWord(merge);

@@ -7,7 +7,7 @@ export interface Merge extends NameChange {
   payload: MergePayload;
   result: MergeResult;
   decidedBy: DecidedBy;
-  /** The losing record is out of canon: the kept one takes nothing from it. */
+  /** The losing record is out of canon and the kept one in it, which then takes nothing from it. */
   isOutcast?: boolean;
 }
 

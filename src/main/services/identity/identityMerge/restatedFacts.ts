@@ -38,7 +38,8 @@ const columnsOf = (row: TableRow, ...columns: string[]): TableRow =>
 
 /**
  * Of two facts that say the same, one stays. Where the other was the author's word, so is this one from now on: the next
- * reading may write over any but hers. What she has confirmed as canon stays confirmed.
+ * reading may write over any but hers. What is canon stays so unless she has ruled otherwise, and what she has confirmed as
+ * canon stays confirmed.
  */
 export function keepRulings(losing: TableRow, id: string): RowOp[] {
   const { asserted_value = null, in_canon } = losing;
@@ -46,12 +47,14 @@ export function keepRulings(losing: TableRow, id: string): RowOp[] {
   if (!fact) return [];
   const isHers = losing.origin === 'authored' && fact.origin !== 'authored';
   const isConfirmed = in_canon === 1 && losing.ratified === 1 && fact.ratified !== 1;
-  if (!isHers && !isConfirmed) return [];
+  const isCanon = in_canon === 1 && isProposal(fact);
+  if (!isHers && !isConfirmed && !isCanon) return [];
   const changes = {
     ...(isHers && { origin: 'authored' }),
+    ...(isCanon && { in_canon }),
     ...(isConfirmed && columnsOf(losing, 'ratified', 'ratified_by', 'ratified_at')),
   };
-  const said = columnsOf(fact, 'id', 'asserted_value', 'origin', 'ratified', 'ratified_by', 'ratified_at');
+  const said = columnsOf(fact, 'id', 'asserted_value', 'origin', 'ratified', 'ratified_by', 'ratified_at', 'in_canon');
   return [rewriteWhole(FACTS, said, changes)];
 }
 
@@ -74,6 +77,10 @@ export function citeNoLonger(passages: readonly TableRow[]): RowOp[] {
 /** Whether the author has typed the value, confirmed it or put it into canon. */
 export const isHerWord = ({ origin, in_canon, ratified, canon_set_at }: TableRow): boolean =>
   origin === 'authored' || (in_canon === 1 && (ratified === 1 || canon_set_at !== null));
+
+/** Whether others claim the value and she has yet to rule on it. */
+export const isProposal = ({ origin, in_canon, canon_set_at }: TableRow): boolean =>
+  origin !== 'authored' && in_canon === 0 && canon_set_at === null;
 
 /** Keeps a fact's value that is about to go, with its quotations, where she looks for replaced values. */
 export function archiveValue(id: string, subjectRef: string, decidedBy: DecidedBy): string[] {

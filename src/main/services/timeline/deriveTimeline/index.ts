@@ -4,7 +4,12 @@ import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import type { TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
 import { withUnsyncedCommits } from '../../../db/database';
 import type { EventActor } from '../../../db/queries/timeline/eventHistory';
-import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sceneProfiles';
+import {
+  isSceneOutdated,
+  listSceneProfilesWithPlacement,
+  listScenesOffTimeline,
+  setSceneOffTimeline,
+} from '../../../db/queries/timeline/sceneProfiles';
 import {
   deleteEvent,
   listEvents,
@@ -27,22 +32,30 @@ const DERIVE_ACTOR: EventActor = { who: 'tool', method: 'derived', act: 'derive'
 const EVENTS_PER_STEP = 150;
 const MOST_ROUNDS = 3;
 
+interface Derivation extends DerivationPlan {
+  /** The scenes that a text tells again since the author deleted their events. */
+  toldAgain: string[];
+}
+
 /** Each step is a transaction. */
-function writesOf(plan: DerivationPlan): (() => void)[] {
-  const { toWrite, toPrune } = plan;
+function writesOf(plan: Derivation): (() => void)[] {
+  const { toWrite, toPrune, toldAgain } = plan;
   let before: ReadonlyMap<string, number>;
   const renumber = (): void => {
     before = renumberTimeline(plan);
   };
   return [
+    ...toldAgain.map((name) => () => setSceneOffTimeline(name, false)),
     ...(toWrite.length === 0 ? [] : [renumber]),
     ...inGroupsOf(toWrite, EVENTS_PER_STEP).map((events) => () => writeDerivedEvents(events, before)),
     ...inGroupsOf(toPrune, EVENTS_PER_STEP).map((ids) => () => takingShipsAlong(() => ids.forEach(deleteEvent))),
   ];
 }
 
-function* planInSteps(): Steps<DerivationPlan> {
-  const profiles = listSceneProfilesWithPlacement();
+function* planInSteps(): Steps<Derivation> {
+  const offTimeline = listScenesOffTimeline();
+  const outdated = new Set(offTimeline.filter(isSceneOutdated));
+  const profiles = listSceneProfilesWithPlacement().filter(({ name }) => !outdated.has(name));
   yield;
   const sources = yield* readEventSources(profiles);
   yield;
@@ -50,7 +63,7 @@ function* planInSteps(): Steps<DerivationPlan> {
   yield;
   const stored = listEvents();
   yield;
-  return planDerivation(sources, stored);
+  return { ...planDerivation(sources, stored), toldAgain: offTimeline.filter((name) => !outdated.has(name)) };
 }
 
 function deriveTimelineRows(): TimelineDeriveSummary {

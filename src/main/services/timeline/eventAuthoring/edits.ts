@@ -11,6 +11,7 @@ import {
   DERIVED_EVENT_PREFIX,
   isAuthoredEvent,
   PLACEMENT_OCCURRED_KIND,
+  SCENE_PROFILE_EVENT_PREFIX,
   type StoryEvent,
 } from '../../../../shared/types/timeline/timeline';
 import {
@@ -18,6 +19,7 @@ import {
   listEventVariantLinksFor,
   upsertEventVariantLink,
 } from '../../../db/queries/timeline/eventVariants';
+import { isSceneOutdated, setSceneOffTimeline } from '../../../db/queries/timeline/sceneProfiles';
 import { deleteEvent, eventRank, getEvent, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';
 import { takingShipsAlong } from '../../map/movement/vesselMovement';
 import {
@@ -116,9 +118,14 @@ export function updateEvent(eventId: string, patch: EventPatch, broughtBack?: Br
   return { id: eventId, volatile: !isAuthoredEvent(eventId) };
 }
 
-/** The events that it was linked to stay, and go on as variants of one scene. */
+/**
+ * The events that it was linked to stay, and go on as variants of one scene. A derivation brings back what comes from the
+ * bible, but for a scene that the author has taken out of her text.
+ */
 export function deleteEventAndLinks(eventId: string): EventDeleteResult {
-  requireEvent(eventId, 'delete an event');
+  const { occurredRef } = requireEvent(eventId, 'delete an event');
+  const scene = eventId.startsWith(SCENE_PROFILE_EVENT_PREFIX) ? occurredRef : null;
+  const staysAway = scene !== null && isSceneOutdated(scene);
   const [partners, rank] = [listEventVariantLinksFor(eventId), eventRank(eventId)];
   takingShipsAlong(() => {
     for (const [at, partner] of partners.entries()) {
@@ -126,7 +133,8 @@ export function deleteEventAndLinks(eventId: string): EventDeleteResult {
       const next = partners[at + 1];
       if (next !== undefined) upsertEventVariantLink(...orderedPair(partner, next), 'human');
     }
+    if (staysAway) setSceneOffTimeline(scene, true);
     deleteEvent(eventId);
   });
-  return { id: eventId, linksRemoved: partners.length, rank, volatile: !isAuthoredEvent(eventId) };
+  return { id: eventId, linksRemoved: partners.length, rank, volatile: !isAuthoredEvent(eventId) && !staysAway };
 }

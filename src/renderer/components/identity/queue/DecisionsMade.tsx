@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatWhen } from '../../../../shared/history/historyWords';
-import { decisionSentence } from '../../../../shared/identity/queueWords';
+import { decisionSentence, verdictWord } from '../../../../shared/identity/queueWords';
 import type { IdentityDecisionRow } from '../../../../shared/types/identity/identity';
 import { useRowAction } from '../../../hooks/useAction';
 import { Button } from '../../shared/buttons/Button';
@@ -75,7 +75,7 @@ export function DecisionsMade({
           actions={drawUndo}
           renderRow={(row) => (
             <div className="flex items-baseline gap-3">
-              <span className="w-16 shrink-0 text-xs font-medium text-muted uppercase">{row.verdict}</span>
+              <span className="w-16 shrink-0 text-xs font-medium text-muted uppercase">{verdictWord(row)}</span>
               <span className="min-w-0 grow">
                 <span className="font-serif wrap-anywhere text-text-strong">{decisionSentence(row)}</span>
                 <span className="block text-sm text-muted tabular-nums">{formatWhen(row.createdAt)}</span>

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { titleOf } from '../../../../shared/ingestion/reviewWords';
 import {
   CANDIDATES_A_PAGE,
@@ -18,13 +18,15 @@ export type CandidateReview = ReturnType<typeof useCandidateReview>;
 
 /** The page of candidates in view, the one that is open, the ticks, and all that the author does to them. */
 export function useCandidateReview(banner: Banner) {
-  const [filter, setFilter] = useState(UNFILTERED);
+  // Null until the page knows with what it begins.
+  const [chosen, setFilter] = useState<CandidateFilter | null>(null);
+  const filter = chosen ?? UNFILTERED;
   const latestFilter = useRef(filter);
   const [askedPage, setAskedPage] = useState(0);
   const listing = useRequest(
-    async () => ({ ...(await taleweft.ingestion.listCandidates(filter, askedPage)), filter }),
+    async () => chosen && { ...(await taleweft.ingestion.listCandidates(chosen, askedPage)), filter: chosen },
     [],
-    [filter, askedPage],
+    [chosen, askedPage],
   );
   const { rows = NO_ROWS, page = 0, matching = 0 } = listing.data ?? {};
 
@@ -44,12 +46,29 @@ export function useCandidateReview(banner: Banner) {
   const actions = useActionsInTurn((job: () => Promise<unknown>) => job().finally(listing.reload));
 
   function changeFilter(changes: Partial<CandidateFilter>): void {
-    latestFilter.current = { ...filter, ...changes };
+    latestFilter.current = { ...latestFilter.current, ...changes };
     setFilter(latestFilter.current);
     setAskedPage(0);
     setOpened(null);
     ticks.clear();
   }
+
+  /**
+   * Begins with what waits for her, which may stand pages behind what is decided. While nothing is decided, all are
+   * listed: what she rules on stays in view then. Whoever is at work in the list goes on there.
+   */
+  async function showWaiting(): Promise<void> {
+    if (selected?.status === 'pending' || ticked.size > 0) return;
+    const { pending = 0, all } = await taleweft.ingestion.listCandidates({ status: 'pending' }).then(
+      ({ counts }) => counts,
+      // The list itself tells of the failure.
+      () => ({ pending: 0, all: 0 }),
+    );
+    if (pending > 0 && pending !== all) changeFilter({ status: 'pending' });
+    else if (!chosen) changeFilter({});
+  }
+  const begin = useEffectEvent(showWaiting);
+  useEffect(() => void begin(), []);
 
   function turnTo(next: number): void {
     setAskedPage(next);
@@ -115,6 +134,7 @@ export function useCandidateReview(banner: Banner) {
     listing,
     filter,
     changeFilter,
+    showWaiting,
     turnTo,
     selected,
     select,

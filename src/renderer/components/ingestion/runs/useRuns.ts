@@ -32,7 +32,7 @@ const standingLine = (counts: TriageCounts | null): string | null =>
 export type Runs = ReturnType<typeof useRuns>;
 
 /** The work that fills the review list and empties it. `refresh` reads the list again. */
-export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): void }) {
+export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): void; showWaiting(): Promise<void> }) {
   const { say } = banner;
   const { refresh } = list;
   const [begun, setBegun] = useState<readonly Work[]>([]);
@@ -44,6 +44,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     // A run that was cut short keeps what it had written by then.
     refresh();
     if (kind === 'consolidate') list.clearTicks();
+    if (kind === 'ingest') void list.showWaiting();
     for (const badge of ['pendingIdentity', 'citationCount', 'retconCount'] as const) recountBadge(badge);
     if (state === 'done') sortOut.reload();
   });
@@ -132,6 +133,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     runFunnelWith,
     async packetsRead(): Promise<void> {
       const { matching } = await taleweft.ingestion.listCandidates({ status: 'pending' });
+      void list.showWaiting();
       conclude(matching > 0 ? 'What your AI found waits below.' : 'Your AI found nothing that waits for you.');
       await reloadBooks();
     },

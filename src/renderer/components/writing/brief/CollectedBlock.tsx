@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
 import { LIST_LABEL } from '../../../../shared/records/knowledgeSidebar';
 import type { BriefCollected, BriefItem } from '../../../../shared/types/writing/brief';
+import { LIST_FIELD } from '../../../stores/recordWrites';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { Tick } from '../../shared/fields/Tick';
@@ -27,6 +28,7 @@ export function CollectedBlock({
 }) {
   const { kind, derived, final, withheld, derivedFrom } = collected;
   const selection = useWritingStore((store) => store.selection);
+  const isInBible = useWritingStore((store) => store[LIST_FIELD[kind]].length > 0);
   const { setSelected, selectMany, clearSelection } = useWritingStore.getState();
   const items = useMemo(
     (): BriefItem[] => [...new Map([...derived, ...final].map((item) => [item.ref, item])).values()],
@@ -42,7 +44,13 @@ export function CollectedBlock({
 
   return (
     <Fold title={`${LIST_LABEL[kind]} (${checked} of ${items.length} checked)`}>
-      {items.length === 0 && withheld.length === 0 && <Note>None in the bible yet.</Note>}
+      {items.length === 0 && withheld.length === 0 && (
+        <Note>
+          {isInBible
+            ? 'The brief takes none by itself. Check what this piece needs in the Knowledge Base.'
+            : 'None in the bible yet.'}
+        </Note>
+      )}
       {items.length > 0 && (
         <>
           <Toolbar>

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { asRecord, asText } from '../../../../shared/common/unknownValues';
 import type { ToolCallInfo } from '../../../../shared/types/writing/chat';
 import { QUESTION_TOOL } from '../../../../shared/writing/conversation';
 import { useWritingStore } from '../../../stores/writingStore';
@@ -21,6 +22,20 @@ const JsonBox = ({ label, value }: { label: string; value: unknown }) => (
   </div>
 );
 
+/** Its buttons went with the ghostwriter who waited for them. */
+function LeftQuestion({ toolCall: { input, error } }: { toolCall: ToolCallInfo }) {
+  const { question, context } = asRecord(input);
+  return (
+    <div className="space-y-1 border-t border-border p-2 wrap-anywhere whitespace-pre-wrap">
+      <p className="font-serif text-text-strong">{asText(question)}</p>
+      {asText(context) !== '' && <Note>{asText(context)}</Note>}
+      <Note>
+        {error ?? 'This was left without an answer. Write yours as a message, and your ghostwriter carries on.'}
+      </Note>
+    </div>
+  );
+}
+
 export function ToolCallCard({ toolCall }: { toolCall: ToolCallInfo }) {
   const { name, input, status, result, error, durationMs } = toolCall;
   const { mark, look } = STATUS_STYLES[status] ?? STATUS_STYLES.pending;
@@ -29,8 +44,7 @@ export function ToolCallCard({ toolCall }: { toolCall: ToolCallInfo }) {
     writingApprovals.some(({ sceneId }) => sceneId === selectedChapterId),
   );
   const isLeft = name === QUESTION_TOOL && (status === 'pending' || status === 'failed') && !isAsked;
-  const [chosen, setOpen] = useState<boolean | null>(null);
-  const open = chosen ?? isLeft;
+  const [open, setOpen] = useState(false);
   return (
     <div className="rounded-sm border border-border">
       <button
@@ -46,6 +60,7 @@ export function ToolCallCard({ toolCall }: { toolCall: ToolCallInfo }) {
         {durationMs !== undefined && <span className="tabular-nums">{`${durationMs}ms`}</span>}
         <span aria-hidden="true">{open ? '▲' : '▼'}</span>
       </button>
+      {isLeft && <LeftQuestion toolCall={toolCall} />}
       {open && (
         <div className="space-y-2 border-t border-border p-2">
           <JsonBox label="Input:" value={input} />

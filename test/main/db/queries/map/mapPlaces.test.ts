@@ -25,7 +25,7 @@ test('a place is written whole, and a cleared position does not come back from w
   expect(getPlace('quay')).toMatchObject({ name: 'Old Quay', lat: 3, uncertain: false, terrain: '' });
   savePlacePositions(['quay', 'mill'].map((placeId) => ({ placeId, lat: 5, lon: 6 })));
   expect(clearPlacePosition('quay')).toMatchObject({ lat: null, positionSource: 'derived' });
-  expect(getMapLayout()).toEqual({ mill: { lat: 5, lon: 6 } });
+  expect(getMapLayout()).toEqual({ mill: { lat: 5, lon: 6, lentTo: null } });
 });
 
 test('a deleted place takes the relations at either end along', () => {

@@ -54,7 +54,7 @@ export function upsertVesselWaypoint(
   const reason = refusalOf(input);
   if (reason) return { ok: false, reason };
   const { id = randomUUID(), frameId, eventId, placeId, note = '' } = input;
-  const said = { placeId, note, updatedAt: new Date().toISOString() };
+  const said = { placeId, passedFrom: null, note, updatedAt: new Date().toISOString() };
   const stored = insertedRow(
     getDatabase()
       .insert(waypoints)

@@ -4,6 +4,8 @@ import type { BookRecord } from '../../../../../shared/types/sections/book';
 import { getDocumentTitle, listDocumentHeads } from '../../../../db/queries/facts/documents';
 import { listBooks, updateBook } from '../../../../db/queries/sections/books';
 import { listBooksInUse } from '../../../../db/queries/sections/detectedChapters';
+import { listSectionsWrittenIn } from '../../../../db/queries/sections/sections';
+import { outlineOf } from '../../../../db/queries/sections/spine';
 import { createNextBook } from '../../../sections/chapterFactory';
 import { sharesMuch } from '../sharedSentences';
 import { type FoundChapter, listSpans, readWrittenHere } from './readChapters';
@@ -42,16 +44,20 @@ export function* listTextsAtHome(found: readonly FoundChapter[]): Steps<string[]
   return home ? listDocumentHeads().flatMap(({ id }) => (isShown(id) ? id : [])) : [];
 }
 
+/** None of its chapters has a word yet. */
+const isOnlyPlanned = ({ id }: BookRecord): boolean =>
+  outlineOf(id).every(({ documentId }) => documentId === null) && listSectionsWrittenIn(id).length === 0;
+
 /**
- * A text that is no draft of another gets a book of its own, or an empty one. Neither its title nor the numbers of its
- * chapters join it to those of another text.
+ * A text that is no draft of another gets a book of its own, or one that still waits for its words. Neither its title nor
+ * the numbers of its chapters join it to those of another text.
  */
 export function chooseBook(documentId: string, detectedTitle: string | null): ChosenBook {
   const books = listBooks();
   const bookTitle = titleAfter(documentId, detectedTitle);
   const inUse = listBooksInUse();
   const empty = books.filter(({ id }) => !inUse.has(id));
-  const namesake = empty.find(({ title }) => title === bookTitle);
+  const namesake = books.find((book) => book.title === bookTitle && isOnlyPlanned(book));
   if (namesake) return matched(namesake);
   const [next] = empty;
   // The author has named it, and a file's name is no better title.

@@ -9,6 +9,7 @@ import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearch
 import { createLogger } from '../../../app/logger';
 import type { DescribedPlace, RelationExtractor, RelationHint } from '../../../lanes/mapRelationExtractor';
 import { planThenWrite } from '../../../tasks/readInSlices';
+import { takingShipsAlong } from '../../movement/vesselMovement';
 import { catchUpLocationSearch } from '../locationSearch';
 import { collectSeedPlaces } from '../seedPlaces';
 import { planDerivation, writeDerivation } from './writeDerivation';
@@ -72,7 +73,7 @@ async function derive(
   // Read anew after the wait: what the author has placed meanwhile counts.
   const summary = await planThenWrite(
     () => planDerivation({ hints, isComplete: trouble === null }, scope),
-    (derivation) => withLocationSearchBehind(() => writeDerivation(derivation)),
+    (derivation) => withLocationSearchBehind(() => takingShipsAlong(() => writeDerivation(derivation))),
   );
   await catchUpLocationSearch();
   if (trouble === null) return summary;

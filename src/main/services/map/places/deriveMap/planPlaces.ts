@@ -7,6 +7,7 @@ import {
 } from '../../../../../shared/map/places/placePositions';
 import type { MapPlace } from '../../../../../shared/types/map/map';
 import type { DeriveScope } from '../../../../../shared/types/map/places';
+import type { getMapLayout, ParkedPosition } from '../../../../db/queries/map/mapLayout';
 import { clearedPosition, type PlaceInput, rescuedPositionSource } from '../../../../db/queries/map/mapPlaces';
 import { type SeedPlace, type Seeds, seedFinder } from '../seedPlaces';
 import { derivedIdsOf, isDerived, returnIdOf } from './placeIds';
@@ -15,7 +16,7 @@ import { derivedIdsOf, isDerived, returnIdOf } from './placeIds';
 
 export interface StoredMap {
   places: readonly MapPlace[];
-  parked: Record<string, { lat: number; lon: number }>;
+  parked: ReturnType<typeof getMapLayout>;
   /** The ids of places that were pruned and are on local maps yet, or stops of vessels. */
   awaited: ReadonlySet<string>;
   /** What became of the names of locations that were renamed or merged. */
@@ -33,8 +34,10 @@ export interface PlacePlan {
   survivors: Map<MapPlace, PlannedPlace>;
   /** The new name of each place that changes its name, by the old one. */
   renamed: Map<string, string>;
-  toPark: { placeId: string; lat: number; lon: number }[];
+  toPark: ParkedPosition[];
   toUnpark: string[];
+  /** The ids of places that stood where another was put, and are parted from it again. */
+  parted: ReadonlySet<string>;
 }
 
 /** The row that each seed has already. A row serves one seed, and the surer match goes first. */
@@ -94,7 +97,8 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
     const place = { ...seed, id, terrain: '', ...clearedPosition() };
     if (!parkedAs) return place;
     toUnpark.push(parkedAs);
-    return { ...place, ...stored.parked[parkedAs], positionSource: 'manual', uncertain: true };
+    const { lat = null, lon = null } = stored.parked[parkedAs] ?? {};
+    return { ...place, lat, lon, positionSource: 'manual', uncertain: true };
   }
 
   const planned = new Map<SeedPlace, PlannedPlace>();
@@ -103,11 +107,19 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
     planned.set(seed, row ? rewritten(row, seed, scope) : born(seed));
   }
 
+  const returned = toUnpark.flatMap((id) => (stored.parked[id]?.lentTo ? stored.parked[id] : []));
+  // A place that the author has moved since, or marked canon, stays there.
+  const isParted = ({ id, lat, lon, uncertain }: MapPlace): boolean =>
+    uncertain && returned.some((lent) => lent.lentTo === id && lent.lat === lat && lent.lon === lon);
+  const parted = new Set(stored.places.filter(isParted).map(({ id }) => id));
+  for (const place of planned.values()) if (parted.has(place.id)) Object.assign(place, clearedPosition());
+
   const claimed = new Set(rowOf.values());
   const others = stored.places.filter((row) => !claimed.has(row));
   const pruned = others.filter(isDerived).sort(byName);
   const findSeed = seedFinder(collected, stored.survivingNames);
   const survivors = new Map<MapPlace, PlannedPlace>();
+  const lentTo = new Map<MapPlace, string>();
   for (const gone of pruned) {
     const seed = findSeed(gone.name);
     const [row, place] = seed ? [rowOf.get(seed), planned.get(seed)] : [];
@@ -115,6 +127,7 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
     survivors.set(gone, place);
     // It leaves its position to the survivor, unless the author has placed that one too.
     if (!isPlacedByAuthor(gone) || (row && isPlacedByAuthor(row))) continue;
+    lentTo.set(gone, place.id);
     const { lat, lon, positionSource } = gone;
     Object.assign(place, { lat, lon, positionSource: rescuedPositionSource(positionSource), uncertain: true });
   }
@@ -124,7 +137,10 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
     pruned,
     survivors,
     renamed: new Map([...rowOf].flatMap(([seed, row]) => (row.name === seed.name ? [] : [[row.name, seed.name]]))),
-    toPark: pruned.filter(isPlacedByAuthor).map((row) => ({ placeId: returnIdOf(row), lat: row.lat, lon: row.lon })),
+    toPark: pruned
+      .filter(isPlacedByAuthor)
+      .map((row) => ({ placeId: returnIdOf(row), lat: row.lat, lon: row.lon, lentTo: lentTo.get(row) })),
     toUnpark,
+    parted,
   };
 }

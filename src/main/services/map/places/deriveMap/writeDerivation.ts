@@ -1,6 +1,7 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
 import type { Steps } from '../../../../../shared/common/steps';
 import { survivingNames } from '../../../../../shared/identity/survivingNames';
+import { isAfloat } from '../../../../../shared/map/movement/vesselPositions';
 import { solveCoordinates } from '../../../../../shared/map/places/coordinateSolver';
 import { isPlacedByAuthor, isPositioned } from '../../../../../shared/map/places/placePositions';
 import type { MapPlace, PlaceRelation } from '../../../../../shared/types/map/map';
@@ -14,8 +15,15 @@ import {
   setStatedRelations,
   upsertPlace,
 } from '../../../../db/queries/map/mapPlaces';
-import { awaitPlaceUnder, listAwaitedPlaceIds, movePassages, passPlaceOn } from '../../../../db/queries/map/placeMoves';
+import {
+  awaitPlaceUnder,
+  listAwaitedPlaceIds,
+  movePassages,
+  passPlaceOn,
+  returnPassedOn,
+} from '../../../../db/queries/map/placeMoves';
 import type { RelationHint } from '../../../lanes/mapRelationExtractor';
+import { openVesselLens } from '../../movement/vesselMovement';
 import { collectSeedPlaces } from '../seedPlaces';
 import { isDerived, returnIdOf } from './placeIds';
 import { type PlacePlan, type PlannedPlace, planPlaces } from './planPlaces';
@@ -61,12 +69,17 @@ function* solved(
   places: readonly PlannedPlace[],
   relations: readonly StatedRelation[],
   before: ReadonlyMap<string, MapPlace>,
+  afloat: ReadonlySet<string>,
 ): Steps<PlannedPlace[]> {
-  const points = new Map(solveCoordinates(places, relations).map(({ point, why }) => [why.placeId, point]));
+  const solutions = new Map(solveCoordinates(places, relations).map((solution) => [solution.why.placeId, solution]));
   yield;
   const found = places.map((place): PlannedPlace => {
-    const point = points.get(place.id);
-    return point && !isPositioned(place) ? { ...place, ...point, positionSource: 'derived', uncertain: false } : place;
+    const { point, why } = solutions.get(place.id) ?? {};
+    if (!point || isPositioned(place)) return place;
+    const row = before.get(place.id);
+    // What is aboard a ship goes along with its port. If it moved that in turn, both would wander with each derivation.
+    const { lat, lon } = afloat.has(why?.anchorName ?? '') && row && isPositioned(row) ? row : point;
+    return { ...place, lat, lon, positionSource: 'derived', uncertain: false };
   });
   const restored = found.map((place) => {
     const row = before.get(place.id);
@@ -74,7 +87,7 @@ function* solved(
     return { ...place, lat: row.lat, lon: row.lon, positionSource: row.positionSource, uncertain: row.uncertain };
   });
   // What hangs on such a placement is solved from it, as it was before.
-  return restored.some((place, at) => place !== found[at]) ? yield* solved(restored, relations, before) : found;
+  return restored.some((place, at) => place !== found[at]) ? yield* solved(restored, relations, before, afloat) : found;
 }
 
 const DERIVED_FIELDS = ['name', 'description', 'lat', 'lon', 'positionSource', 'uncertain'] as const;
@@ -119,7 +132,11 @@ export function* planDerivation(
   const all = [...storedRelations.filter(({ fromRef }) => !relations.has(fromRef)), ...[...relations.values()].flat()];
   yield;
   const before = new Map(stored.places.map((row) => [row.id, row]));
-  const places = yield* solved(plan.places, all, before);
+  const lens = openVesselLens();
+  const afloat = new Set(plan.places.filter(({ id }) => isAfloat(lens, id)).map(({ name }) => name));
+  // A place that is parted from another doesn't hold on to where that was put.
+  const held = new Map([...before].filter(([id]) => !plan.parted.has(id)));
+  const places = yield* solved(plan.places, all, held, afloat);
   const differs = (place: PlannedPlace): boolean =>
     DERIVED_FIELDS.some((field) => before.get(place.id)?.[field] !== place[field]);
   const changed = places.filter(differs);
@@ -135,7 +152,7 @@ export function* planDerivation(
     lost: {
       relations: lostRelations,
       positions: places.flatMap((place) => {
-        const row = before.get(place.id);
+        const row = held.get(place.id);
         return row && isPositioned(row) && !isPositioned(place) ? place.name : [];
       }),
     },
@@ -154,7 +171,8 @@ export function writeDerivation({ plan, relations, places, summary }: Derivation
   if (relations.size > 0) setStatedRelations(relations);
   for (const place of places) upsertPlace(place);
   for (const [from, to] of plan.renamed) movePassages(from, to);
-  for (const [gone, survivor] of plan.survivors) passPlaceOn(gone, survivor);
+  returnPassedOn();
+  for (const [gone, survivor] of plan.survivors) passPlaceOn(gone, survivor, returnIdOf(gone));
   for (const gone of plan.pruned) awaitPlaceUnder(returnIdOf(gone), gone.id);
   return summary;
 }
