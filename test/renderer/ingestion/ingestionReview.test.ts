@@ -101,6 +101,7 @@ test('the list begins with what waits, also once a reading has ended, and leaves
   await push('task:update', task({ state: 'done' }));
   await listed('Old oar', 'Oar 1', 'Sail');
   await page.keyboard.type('aa');
+  await listed('rejected', 'approved', 'approved');
   addProp('Anchor');
   await push('task:update', task({ state: 'done' }));
   await listed('Anchor');

@@ -50,6 +50,8 @@ test('a link waits for the graph, opens its record each time it is followed, and
   const { page, push, press, see } = await openAt(link, { 'graph:getState': () => 'disconnected' });
   await page.getByRole('tab', { name: 'Chapter chat' }).click();
   await see('The knowledge base isn’t loaded yet.');
+  // The page has its first answer by then, which would otherwise pass for later news.
+  await page.getByText('The knowledge base isn’t loaded, so').waitFor();
   await push('neo4j:stateChanged', 'connected');
   for (const _ of ['waiting', 'again']) {
     await page.getByRole('dialog', { name: 'Tides: a table' }).waitFor();

@@ -494,18 +494,18 @@ test.each([
     whole: novel('Storm', 'Mill'),
     edit: (last: string) => novel('Storm', `Mill ${last}`),
     other: (last: string) =>
-      `- Behind the Inn they counted lantern 20 times\n- It was chapter ${last} that bored them all`,
+      `- Behind the Inn they counted lantern 7 2 times\n- It was chapter ${last} that bored them all`,
     source: { title: 'Notes', materialKind: 'notes', runId: 'run' },
   },
   {
     beside: 'another part of the novel',
     whole: novel('Storm', 'Tower', 'Mill', 'Inn', 'Gate', 'Ford'),
     edit: (last: string) => novel('Storm', 'Tower', `Mill ${last}`),
-    other: (last: string) => novel('Inn', 'Gate', `Ford ${last}`),
+    other: (last: string) => novel('Inn 2', 'Gate', `Ford ${last}`),
     source: {},
   },
 ])('where $beside says otherwise, an edit of either brings nothing back', async ({ whole, edit, other, source }) => {
-  const [clerk, pilot] = ['the Storm they counted lantern 20', 'the Inn they counted lantern 20'];
+  const [clerk, pilot] = ['the Storm they counted lantern 20', 'the Inn they counted lantern 7 2'];
   const told = { [clerk]: occupied('Gorm', 'clerk', clerk), [pilot]: occupied('Gorm', 'pilot', pilot) };
   const askedAfter = async (text: string, more = {}) => {
     const { asked } = await readAndApprove(text, told, more);
@@ -517,8 +517,83 @@ test.each([
     expect([await askedAfter(edit(draft)), await askedAfter(other(draft), source)]).toEqual([[], []]);
     expect(occupationOf('Gorm')).toBe('pilot');
   }
-  expect(await askedAfter(`${whole} The end.`)).toEqual([]);
+  expect(await askedAfter(`${whole.replace(proseOf('Inn'), proseOf('Inn 2'))} The end.`)).toEqual([]);
 });
+
+test('a part of the novel that comes back asks only about what it says anew', async () => {
+  const trades = {
+    clerk: 'the Storm they counted lantern 7 1',
+    pilot: 'the Quay they counted lantern 20',
+    smith: 'the Storm they counted barrel 7',
+    baker: 'the Storm they counted lantern 7 2',
+    'clerk again': 'the Inn they counted lantern 7 2',
+  };
+  const told = Object.fromEntries(
+    Object.entries(trades).map(([trade, quote]) => [quote, occupied('Gorm', trade.replace(' again', ''), quote)]),
+  );
+  for (const { text, asks } of [
+    { text: novel(...NOVEL), asks: ['clerk'] },
+    { text: novel('Inn', 'Quay 2', 'Bridge'), asks: [] },
+    // Another book of the series.
+    { text: novel('Storm', 'Well').replaceAll('lantern', 'barrel'), asks: ['smith'] },
+    { text: novel('Inn', 'Quay 3', 'Bridge'), asks: [] },
+    { text: novel('Well', 'Inn 2'), asks: ['clerk'] },
+    { text: novel('Storm 2', 'Tower'), asks: ['baker'] },
+    { text: novel('Inn', 'Quay 4', 'Bridge'), asks: [] },
+    // Nobody calls him a baker any more.
+    { text: novel('Storm 3', 'Tower'), asks: [] },
+    { text: novel('Inn', 'Quay 5', 'Bridge'), asks: ['pilot'] },
+  ]) {
+    const { asked } = await readAndApprove(text, told);
+    await runPromotion(graph);
+    expect(asked.map(({ occupation }) => occupation)).toEqual(asks);
+  }
+});
+
+test('what a draft says anew is asked about also when the rest of it was read before, and nothing else is', async () => {
+  const [pilot, clerk] = ['the Storm they counted lantern 7 2', 'the Bridge they counted lantern 20'];
+  async function askedAfter(text: string, unread?: string) {
+    const extractor = scriptedExtractor((passage) => {
+      if (unread && passage.text.includes(unread)) return null;
+      const told = Object.entries({ pilot, clerk }).filter(([, quote]) => passage.text.includes(quote));
+      return told.map(([trade, quote]) => occupied('Gorm', trade, quote));
+    });
+    const input = { text, book: { title: 'Salt', logline: '' } };
+    await runIngestionFunnel(input, { classifier: worthyClassifier(), extractor });
+    const waiting = listCandidatesByStatus('pending');
+    const ids = waiting.map(({ id }) => id);
+    updateCandidateStatusBulk(ids, 'approved');
+    await runPromotion(graph);
+    return waiting.map(({ payload }) => payload.occupation);
+  }
+  expect(await askedAfter(novel(...NOVEL))).toEqual(['clerk']);
+  const overlooked = 'the Inn they counted lantern 20';
+  const told = { [overlooked]: occupied('Gorm', 'porter', overlooked) };
+  expect((await readAndApprove(novel(...NOVEL), told, { force: true })).asked).toEqual([]);
+  const draft = novel('Storm 2', ...NOVEL.slice(1));
+  expect(await askedAfter(draft, pilot)).toEqual([]);
+  expect(await askedAfter(draft)).toEqual(['pilot']);
+});
+
+test.each(['rejected', 'likely-unrelated'] as const)(
+  'what she has called %s of somebody does not come back with other news of them',
+  async (ruling) => {
+    const [pilot, smith, age] = ['Storm they counted lantern 20', 'Mill they counted lantern 20', 'She was forty'];
+    const told = {
+      [pilot]: occupied('Ros', 'pilot', pilot),
+      [smith]: occupied('Ros', 'smith', smith),
+      [age]: item('character', 'Ros', { name: 'Ros', age: 'forty' }, [revealed('age', age)]),
+    };
+    await readAndApprove(novel('Storm', 'Tower'), told);
+    const ids = listCandidatesByStatus('approved').map(({ id }) => id);
+    updateCandidateStatusBulk(ids, ruling);
+    await readAndApprove(partFrom(3, 'Mill', 'Ford'), told);
+    const whole = `${novel('Storm', 'Tower', 'Mill', 'Ford')} ${age}.`;
+    expect((await readAndApprove(whole, told)).asked).toEqual([{ name: 'Ros', age: 'forty' }]);
+    await runPromotion(graph);
+    expect(listCharacterProfiles()).toMatchObject([{ name: 'Ros', occupation: 'smith', age: 'forty' }]);
+  },
+);
 
 test('what she has approved and no record takes yet is not asked again', async () => {
   const book = { title: 'Salt', logline: '' };

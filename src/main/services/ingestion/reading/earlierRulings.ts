@@ -11,11 +11,12 @@ import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
+import { EDGE_KEYS } from '../promotion/adapter';
 import { isSaidIn } from './approvedBefore';
 import { asFound } from './corrections';
 import { openDraftNames, sayFormerName } from './earlierNames';
 import { isSamePayload, type Named } from './itemMerge';
-import { openStandingApprovals, type Ruling, SET_ASIDE, withReason } from './standingApprovals';
+import { openStandingApprovals, type Ruling, SET_ASIDE, withoutFields, withReason } from './standingApprovals';
 
 /** What she has approved and no record takes is as settled as what she has refused. */
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated', BLOCKED_STATUS];
@@ -87,6 +88,17 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     return isToldIn(refused, said) && !isToldIn(approved, said) ? refused[0] : undefined;
   }
 
+  /** Other news of somebody brings back no value that she has refused. A tie has only one, and is refused with it. */
+  function listRefusedFields(found: Named, decided: readonly IngestionCandidate[]): Set<string> {
+    if (found.candidateType in EDGE_KEYS) return new Set();
+    const refused = decided.filter(isRefused);
+    const approved = decided.filter((one) => !isRefused(one));
+    const said = Object.entries(payloadOf(names, found)).filter(([, value]) => !Array.isArray(value));
+    const isSettled = ([field, value]: [string, unknown]): boolean =>
+      isToldIn(refused, { [field]: value }) && !isToldIn(approved, { [field]: value });
+    return new Set(said.filter(isSettled).map(([field]) => field));
+  }
+
   /** Answers what is left of the finding without what is settled, and her ruling if that is nothing new. */
   return function* <Found extends ExtractedItem>(item: Found): Steps<{ item: Found; ruling: Ruling | null }> {
     yield;
@@ -99,11 +111,15 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
 
     const called = namesFor(found);
     const title = spellingForm(titleUnder(called, found));
-    const [last, ...earlier] = rulings
-      .filter((one) => one.status === 'approved' && !isSceneElsewhere(one))
-      .filter(
-        (one) => spellingForm(titleUnder(called, one)) === title && resolveIngestDisposition(one) === disposition,
-      );
-    return last ? yield* underApprovals(found, [last, ...earlier], called) : asNew();
+    const ofSame = rulings.filter(
+      (one) =>
+        !isSceneElsewhere(one) &&
+        spellingForm(titleUnder(called, one)) === title &&
+        resolveIngestDisposition(one) === disposition,
+    );
+    const [last, ...earlier] = ofSame.filter(({ status }) => status === 'approved');
+    if (!last) return asNew();
+    const news = withoutFields(found, listRefusedFields(found, ofSame));
+    return yield* underApprovals(news, [last, ...earlier], called);
   };
 }

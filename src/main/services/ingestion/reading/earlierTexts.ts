@@ -2,35 +2,52 @@ import type { Steps } from '../../../../shared/common/steps';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import { getDocument } from '../../../db/queries/facts/documents';
+import { listChapters } from '../../../db/queries/sections/chapters';
+import { getSectionTexts } from '../../../db/queries/sections/sections';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
 
-/** Which texts hold a quotation, whatever each of them calls somebody. `names` lead to those of the oldest draft. */
-export function openEarlierTexts(names: ChangedNames) {
+/** A text as it was read, or a book as it is now. */
+function contentOf(id: string): string {
+  const read = getDocument(id)?.content;
+  if (read !== undefined) return read;
+  const chapters = getSectionTexts(listChapters(id).map((chapter) => chapter.id));
+  return chapters.map(({ body }) => body).join('\n');
+}
+
+/**
+ * Which texts hold a quotation, whatever each of them calls somebody. `names` lead to those of the oldest draft. `current` are
+ * the text that is judged and its book: a part of a novel leaves out what that goes on telling.
+ */
+export function openEarlierTexts(names: ChangedNames, current: readonly (string | null)[]) {
   const texts = new Map<string | null, string>();
   const answers = new Map<string, boolean>();
   // A model may quote a book that has ё without it.
   const wordsOf = (text = ''): string => skeletonText(underNames(names, text)).replaceAll('ё', 'е');
 
+  function hold(id: string | null, { quote }: FieldProvenanceEntry): boolean {
+    const text = texts.get(id);
+    if (!quote || !text) return false;
+    const question = `${id} ${quote}`;
+    const isHeld = answers.get(question) ?? text.includes(wordsOf(quote));
+    answers.set(question, isHeld);
+    return isHeld;
+  }
+
   return {
     /** To be done before anything is looked for in these. A book takes a tenth of a second. */
-    *read(documentIds: readonly (string | null)[]): Steps<void> {
-      for (const id of documentIds) {
+    *read(ids: readonly (string | null)[]): Steps<void> {
+      for (const id of [...current, ...ids]) {
         if (texts.has(id)) continue;
         const lines: string[] = [];
-        for (const line of getDocument(id ?? '')?.content.split('\n') ?? []) {
+        for (const line of contentOf(id ?? '').split('\n')) {
           lines.push(wordsOf(line).trim());
           yield;
         }
         texts.set(id, ` ${lines.filter(Boolean).join(' ')} `);
       }
     },
-    hold(documentId: string | null, { quote }: FieldProvenanceEntry): boolean {
-      if (!quote) return false;
-      const question = `${documentId} ${quote}`;
-      const isHeld = answers.get(question) ?? texts.get(documentId)?.includes(wordsOf(quote)) ?? false;
-      answers.set(question, isHeld);
-      return isHeld;
-    },
+    hold,
+    isStillTold: (entry: FieldProvenanceEntry): boolean => current.some((id) => hold(id, entry)),
     /** Equal for quotations that prove the same field with the same words. */
     proofOf: ({ field, quote }: FieldProvenanceEntry): string => `${field}${wordsOf(quote)}`,
   };
