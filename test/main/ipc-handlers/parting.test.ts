@@ -62,12 +62,8 @@ function readSentences(question: Question): Reply {
   return { json: { items, confidence: 'high' } };
 }
 
-/** Reads a book of two chapters, and has all that is new in it written into the bible. */
-async function read(title: string, ...chapters: string[]): Promise<void> {
-  const filler = (at: number) =>
-    Array.from({ length: 30 }, (_, n) => `In the ${title} of ${at} they counted sheep ${n} before the wind came.`);
-  const text = chapters.map((told, at) => `# Chapter ${at + 1}\n\n${told}\n\n${filler(at).join(' ')}`).join('\n\n');
-  await ask(NOW, 'ingestion:runFunnel', fileWith(`${title}.md`, text), { hand: 'author', materialKind: 'prose' });
+/** Has all that waits written into the bible. */
+async function approve(): Promise<void> {
   const waiting = (await candidates()).filter(({ status }) => status === 'pending');
   await ask(
     NOW,
@@ -76,6 +72,19 @@ async function read(title: string, ...chapters: string[]): Promise<void> {
     'approved',
   );
   await ask(NOW, 'ingestion:promote');
+}
+
+/** Reads a book of two chapters. */
+async function readOnly(title: string, ...chapters: string[]): Promise<void> {
+  const filler = (at: number) =>
+    Array.from({ length: 30 }, (_, n) => `In the ${title} of ${at} they counted sheep ${n} before the wind came.`);
+  const text = chapters.map((told, at) => `# Chapter ${at + 1}\n\n${told}\n\n${filler(at).join(' ')}`).join('\n\n');
+  await ask(NOW, 'ingestion:runFunnel', fileWith(`${title}.md`, text), { hand: 'author', materialKind: 'prose' });
+}
+
+async function read(title: string, ...chapters: string[]): Promise<void> {
+  await readOnly(title, ...chapters);
+  await approve();
 }
 
 /** What the bible says, and on which words that rests. */
@@ -203,3 +212,25 @@ test.each(['Kate was called Kay.', 'Kitty was called Pim.', 'Kate was called Kay
     expect(decodeStrings(rowsOf('character_profiles', { name: 'Kitty' })[0]?.aliases).sort()).toEqual(names.sort());
   },
 );
+
+test('whoever is somebody new after a rename was undone has all that the draft tells of them, as without the rename', async () => {
+  standIn.reset({ answer: readSentences });
+  const seen = Array.from({ length: 12 }, (_, n) => `On day ${n} the old men on the wall saw Kate and nobody else.`);
+  const first = `${seen.join(' ')} Kate worked as a smith. Kate loved Ned dearly. The storm brought Kate to Ned. Ned feared rain.`;
+  const second = `${first} Kate feared water. The return brought Kate to Ned. The lamp belonged to Kate. Kate played the harp.`;
+  const states: string[][] = [];
+  for (const isRenamed of [true, false]) {
+    await ask(NOW, 'series:create', { name: `Renamed: ${isRenamed}` });
+    await read('Heights', first);
+    await readOnly('Heights', second.replaceAll('Kate', 'Kitty'));
+    if (isRenamed) {
+      const { renamed } = await ask(NOW, 'writing:renameCharacter', 'Kate', 'Kitty');
+      await approve();
+      await ask(NOW, 'identity:rollbackRun', { runId: renamed.runId });
+    }
+    for (const _ of ['who that is', 'what is told of them']) await approve();
+    states.push(listTold().filter((line) => !line.startsWith('Kate')));
+  }
+  expect(states[0]).toEqual(states[1]);
+  expect(states[0]).toContain('return · Kitty,Ned');
+});

@@ -321,6 +321,20 @@ export function listDecided(candidateType: CandidateType, title: string): Ingest
   return decidedOfTitle(getDatabase()).all({ candidateType, ids }).map(toCandidate);
 }
 
+/** The names of all that was found of these types, but for what she has refused. */
+export const listTitlesFound = (types: readonly CandidateType[]): string[] =>
+  getDatabase()
+    .selectDistinct({ title: candidates.title })
+    .from(candidates)
+    .where(
+      and(
+        inArray(candidates.status, ['pending', 'approved', 'superseded']),
+        inArray(candidates.candidateType, [...types]),
+      ),
+    )
+    .all()
+    .map(({ title }) => title);
+
 /** What she has ruled on in these texts with a change of her own. */
 export const listCorrected = (documentIds: readonly string[]): IngestionCandidate[] =>
   listWhere(

@@ -1,9 +1,10 @@
 import type { Steps } from '../../../../shared/common/steps';
 import { isOneOf } from '../../../../shared/common/unknownValues';
 import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
-import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
+import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
-import { listDraftsFollowed } from '../../../db/queries/facts/documents';
+import { listDraftsFollowed, listEarlierDrafts } from '../../../db/queries/facts/documents';
+import { listDecided, listTitlesFound } from '../../../db/queries/ingestion/candidates';
 import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
@@ -17,6 +18,7 @@ import {
   renamed,
   underCurrentNames,
 } from '../promotion/currentNames';
+import { isUnruled } from '../promotion/ingestRouting';
 import type { Named } from './itemMerge';
 
 /** A text and all drafts before it, each behind those that it follows. */
@@ -58,28 +60,46 @@ function noteChanges(oldest: Map<string, string>, changed: ChangedNames): void {
   }
 }
 
-/** Of these, the names that the author has changed in the bible too. */
+/** Those of some names that have a word of a text in them. */
+function withWord(names: readonly string[], word: string): string[] {
+  const form = word.toLowerCase();
+  return names.filter((name) => name.toLowerCase().includes(form) && skeletonWords(name).includes(form));
+}
+
+/** Of these, the names that ask nothing of the author: she has changed them in the bible too, or they were nobody's. */
 function changedInBible(names: ChangedNames): ChangedNames {
   if (names.size === 0) return names;
   const renamed = MERGE_SUBJECT_KINDS.flatMap((kind) =>
-    listMergeCanonicals(kind).map(({ losingRef }) => ({
-      old: skeletonWords(losingRef),
-      latest: skeletonWords(latestName(kind, losingRef)),
-    })),
+    listMergeCanonicals(kind).map(({ losingRef }) => ({ losingRef, latest: latestName(kind, losingRef) })),
   );
   const isRenamed = ([now, was]: [string, string]): boolean =>
-    renamed.some(({ old, latest }) => old.includes(was.toLowerCase()) && latest.includes(now.toLowerCase()));
-  return new Map([...names].filter(isRenamed));
+    renamed.some(
+      ({ losingRef, latest }) => withWord([losingRef], was).length > 0 && withWord([latest], now).length > 0,
+    );
+  const entries = [...names];
+  const others = entries.filter((name) => !isRenamed(name));
+  if (others.length === 0) return names;
+  const borne = [
+    ...renamed.map(({ losingRef }) => losingRef),
+    ...listTitlesFound(MERGE_SUBJECT_KINDS),
+    ...MERGE_SUBJECT_KINDS.flatMap(listSubjectNames),
+  ];
+  const open = others.filter(([, was]) => withWord(borne, was).length > 0);
+  return new Map(entries.filter((name) => !open.includes(name)));
 }
 
 /**
  * With those that only the text has changed, as long as nobody in the bible bears the new name: until the author has said
- * who that is, the draft is taken at its word.
+ * who that is, the draft is taken at its word. Whom only others have told of is nobody here yet.
  */
-function withOpenNames(names: ChangedNames, inBible: ChangedNames): ChangedNames {
+function withOpenNames(names: ChangedNames, inBible: ChangedNames, documentId: string | null): ChangedNames {
   if (names.size === inBible.size) return inBible;
-  const borne = new Set(MERGE_SUBJECT_KINDS.flatMap(listSubjectNames).flatMap(skeletonWords));
-  return new Map([...names].filter(([now]) => inBible.has(now) || !borne.has(now.toLowerCase())));
+  const drafts = [documentId, ...listEarlierDrafts(documentId)];
+  const isKnownHere = (kind: MergeSubjectKind, name: string): boolean =>
+    !isUnruled(kind, name) || listDecided(kind, name).some((one) => one.promotedAt && drafts.includes(one.documentId));
+  const isBorne = (now: string): boolean =>
+    MERGE_SUBJECT_KINDS.some((kind) => withWord(listSubjectNames(kind), now).some((name) => isKnownHere(kind, name)));
+  return new Map([...names].filter(([now]) => inBible.has(now) || !isBorne(now)));
 }
 
 /** The same for each of many drafts. */
@@ -91,29 +111,36 @@ export async function readNamesInBible(
   return (documentId) => known.get(documentId) ?? new Map();
 }
 
-const payloadUnder = (names: ChangedNames, payload: ExtractedItem['payload']): ExtractedItem['payload'] =>
-  names.size === 0
-    ? payload
-    : JSON.parse(JSON.stringify(payload), (_, value) => (typeof value === 'string' ? underNames(names, value) : value));
+/** All that a finding says, with the names as another draft has them. */
+const toldUnder = (names: ChangedNames, { candidateType, title, payload }: Named): Named => ({
+  candidateType,
+  ...JSON.parse(JSON.stringify({ title, payload }), (_, value) =>
+    typeof value === 'string' ? underNames(names, value) : value,
+  ),
+});
 
 /** What a text calls everybody, beside its oldest draft and the bible of today. */
 export function* openDraftNames(documentId: string | null) {
   const names = yield* namesBefore(documentId);
   const inBible = changedInBible(names);
-  const withOpen = withOpenNames(names, inBible);
+  const withOpen = withOpenNames(names, inBible, documentId);
   const givenName = readGivenNames(documentId);
   const asSheCallsIt = <Found extends Named>(one: Found): Found =>
     renamed(one, (name, part) => givenName([one.candidateType], name)[part]);
   const nameNow = nameReader(inBible, givenName);
   const toldNow = (one: Named): Named => underCurrentNames(asSheCallsIt(one), nameNow);
-  const titleUnder = (called: ChangedNames, one: Named): string => underNames(called, toldNow(one).title);
+  /** She may have merged whom the oldest draft calls so. */
+  const toldAs = (called: ChangedNames, one: Named): Named =>
+    called.size === 0 ? toldNow(one) : underCurrentNames(toldUnder(called, toldNow(one)));
+  const titleUnder = (called: ChangedNames, { candidateType, title, payload: { name } }: Named): string =>
+    toldAs(called, { candidateType, title, payload: { name } }).title;
   return {
     names,
     inBible,
     asSheCallsIt,
     toldNow,
     titleUnder,
-    payloadOf: (called: ChangedNames, one: Named) => payloadUnder(called, toldNow(one).payload),
+    payloadOf: (called: ChangedNames, one: Named): ExtractedItem['payload'] => toldAs(called, one).payload,
     /** Everybody is called as in the oldest draft, but for who asks for a name of their own. */
     namesFor(found: Named): ChangedNames {
       const isNamed = titleUnder(withOpen, found) !== titleUnder(inBible, found);
@@ -126,7 +153,8 @@ export type DraftNames = ReturnType<typeof openDraftNames> extends Steps<infer N
 /** For whoever has a new name in the text, and still the old one in the bible. */
 export function sayFormerName({ candidateType: kind, title }: ExtractedItem, names: ChangedNames): string {
   const before = underNames(names, title);
-  if (before === title || !isOneOf(MERGE_SUBJECT_KINDS, kind) || storedRowOf(kind, title)) return '';
+  if (before === title || !isOneOf(MERGE_SUBJECT_KINDS, kind)) return '';
+  if (storedRowOf(kind, title) && !isUnruled(kind, title)) return '';
   const former = currentName([kind], before);
   if (!storedRowOf(kind, former)) return '';
   return `An earlier draft has “${former}” in this place. If you rename “${former}” in the bible, what you have ruled on already needs no second review.`;

@@ -12,7 +12,7 @@ import { finishTask, startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookContext } from '../bookIdentity';
 import { promotePreflight, runPromotion } from '../promotion';
-import { settleHeld } from '../reading/settleWaiting';
+import { settleHeld, tellOfNewcomers } from '../reading/settleWaiting';
 import type { RunContext } from './runContext';
 
 const log = createLogger('IPC');
@@ -43,7 +43,10 @@ async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Prom
   const onProgress = (done: number, total: number, type: string) =>
     report('promoting', `${done} of ${total} — ${type}`, { progress: { done, total } });
   try {
-    const summary = await promotedWrite((onPromoted) => runPromotion(graph, onProgress, onPromoted, only));
+    const summary = await promotedWrite(async (onPromoted) => {
+      if (!only) await tellOfNewcomers();
+      return runPromotion(graph, onProgress, onPromoted, only);
+    });
     await checkSearch();
     // It may have made somebody new of what was only another name until here.
     await settleHeld();

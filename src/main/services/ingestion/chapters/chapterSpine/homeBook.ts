@@ -4,10 +4,10 @@ import type { BookRecord } from '../../../../../shared/types/sections/book';
 import { getDocumentTitle, listDocumentHeads } from '../../../../db/queries/facts/documents';
 import { listBooks, updateBook } from '../../../../db/queries/sections/books';
 import { listBooksInUse } from '../../../../db/queries/sections/detectedChapters';
-import { listSectionsWrittenIn } from '../../../../db/queries/sections/sections';
+import { listSectionsForBook, listSectionsWrittenIn } from '../../../../db/queries/sections/sections';
 import { outlineOf } from '../../../../db/queries/sections/spine';
 import { createNextBook } from '../../../sections/chapterFactory';
-import { sharesMuch } from '../sharedSentences';
+import { sentencesOf, sharesMuch } from '../sharedSentences';
 import { type FoundChapter, listSpans, readWrittenHere } from './readChapters';
 
 type ChosenBook = Pick<PersistedSpine, 'bookId' | 'bookOutcome' | 'bookTitle' | 'bookTitleBefore'>;
@@ -27,11 +27,16 @@ const EXTENSION = /\.(?:txt|md|markdown|html?)$/i;
 export const titleAfter = (documentId: string, detectedTitle: string | null): string =>
   detectedTitle || getDocumentTitle(documentId).trim().replace(EXTENSION, '') || 'Untitled';
 
-/** What was written here and comes back as a file has its book already. */
+/**
+ * What was written here and comes back as a file has its book already. Of a book that was read in, a letter may be all that
+ * was written here, and the next novel quotes it.
+ */
 export function* findHome(found: readonly FoundChapter[]): Steps<BookRecord | undefined> {
   const sentences = sentencesOfAll(found);
+  const isTold = (texts: readonly { sentences: ReadonlySet<string> }[]) => sharesMuch(sentences, sentencesOfAll(texts));
   for (const book of listBooks()) {
-    if (sharesMuch(sentences, sentencesOfAll(readWrittenHere(book.id)))) return book;
+    const readWhole = () => listSectionsForBook(book.id).map(({ body }) => ({ sentences: sentencesOf(body) }));
+    if (isTold(readWrittenHere(book.id)) && isTold(readWhole())) return book;
     yield;
   }
   return undefined;

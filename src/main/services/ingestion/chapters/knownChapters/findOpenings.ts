@@ -44,15 +44,25 @@ function countWords(
   return isAlike ? countShared(told, sentences) : 0;
 }
 
-/** Two chapters may have one heading, and the end of a short one reaches into the next. */
+/** Whether a chapter ends above a line, or the text begins with it. */
+const followsChapter = ({ read: { lines }, known }: Search, at: number): boolean =>
+  at === 0 || known.some((other) => other.lines.at(-1) === lines[at - 1]?.text);
+
+/**
+ * Two chapters may have one heading, and the end of a short one reaches into the next. What stands within another chapter
+ * as well begins where one has ended.
+ */
 function findLikest(
-  { read: { lines } }: Search,
+  search: Search,
   places: readonly number[],
   countAt: (at: number) => number,
 ): WrittenLine | undefined {
-  const counts = places.map(countAt);
+  const counts = places.map((at) => {
+    const count = countAt(at);
+    return count > 0 && followsChapter(search, at) ? count + 0.5 : count;
+  });
   const most = Math.max(...counts);
-  return most > 0 ? lines[places[counts.indexOf(most)] ?? -1] : undefined;
+  return most > 0 ? search.read.lines[places[counts.indexOf(most)] ?? -1] : undefined;
 }
 
 /** "Chapter 4", which opens what stands beneath it, also where that is a title. A date in her own prose is none. */
@@ -69,10 +79,6 @@ function isShortOne({ read: { lines }, known }: Search, chapter: KnownChapter, a
   if (chapter.lines.length > 0) return next?.text === chapter.lines[0];
   return !next || known.some((other) => next.text === other.lines[0] || next.titles.includes(other.title));
 }
-
-/** Whether a chapter ends above a line, or the text begins with it. */
-const followsChapter = ({ read: { lines }, known }: Search, at: number): boolean =>
-  at === 0 || known.some((other) => other.lines.at(-1) === lines[at - 1]?.text);
 
 /** She may have called it something else when she exported it: a line that stands behind the end of another chapter. */
 function findFormerTitle(search: Search, at: number): WrittenLine | undefined {
@@ -106,14 +112,14 @@ function findByTitle(search: Search, chapter: KnownChapter): Place | null {
 
 function findByFirstLines(search: Search, chapter: KnownChapter): Place | null {
   const { lines, findLines } = search.read;
-  // Nobody can tell where a passage begins that she has copied from another chapter.
-  const isCopied = (line: string): boolean =>
-    search.known.some((other) => other !== chapter && other.lines.includes(line));
   const isHeaded = (at: number): boolean =>
     isHeading(search, at - 1) || ((lines[at - 1]?.text.length ?? 0) <= LONGEST_HEADING && isHeading(search, at - 2));
+  // A passage that she has copied from another chapter begins there, unless the text has it once more.
+  const countCopies = (line: string): number =>
+    search.known.filter((other) => other !== chapter && other.lines.includes(line)).length;
   const beginnings = chapter.openingLines.flatMap((own, index) => {
     const places = findLines(own);
-    return places.length === 0 || isCopied(own) ? [] : places.map((at) => at - index);
+    return places.length > countCopies(own) ? places.map((at) => at - index) : [];
   });
   const line = findLikest(search, beginnings, (at) =>
     isHeaded(at) ? 0 : countWords(search, chapter, lines[at]?.start),
@@ -129,14 +135,11 @@ const findPlace = (search: Search, chapter: KnownChapter): Place | null =>
     ? findByHeading(search, chapter)
     : (findByTitle(search, chapter) ?? findByFirstLines(search, chapter));
 
-export function* findOpenings(
-  sought: readonly KnownChapter[],
-  known: readonly KnownChapter[],
-  read: ReadText,
-): Steps<Opening[]> {
+/** Of the chapters that have a heading of their own, or of the others. */
+export function* findOpenings(known: readonly KnownChapter[], read: ReadText, isHeaded: boolean): Steps<Opening[]> {
   const search = { read, known, beneath: new Map() };
   const openings: Opening[] = [];
-  for (const chapter of sought) {
+  for (const chapter of known.filter((each) => each.isHeaded === isHeaded)) {
     const place = findPlace(search, chapter);
     if (place) openings.push({ chapter, ...place });
     yield;

@@ -3,11 +3,13 @@ import type { ChapterSpine, DetectedChapter } from '../../../../../shared/types/
 import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
 import { numberingOf } from '../../../sections/chapterHeadings';
 import { detectChapters } from '../../../sections/detection/chapterDetection';
-import { findOpenings } from './findOpenings';
+import { findOpenings, type Opening } from './findOpenings';
 import { joinChapters } from './joinChapters';
 import { leaveOut } from './leaveOut';
-import { listKnown } from './listKnown';
-import { readLines } from './readLines';
+import { type KnownChapter, listKnown } from './listKnown';
+import { listQuoted } from './listQuoted';
+import { openAdded } from './openAdded';
+import { type ReadText, readLines } from './readLines';
 
 /**
  * An export heads what was written here by its title alone, or by nothing, and neither opens a chapter among numbered
@@ -20,34 +22,31 @@ function isMovedToFront([first, second]: readonly DetectedChapter[]): boolean {
   return numberOf(second) > 0 && numberOf(first) > numberOf(second);
 }
 
-/** The chapters of a text: those that headings open, and those that were written here. */
-export function* findChapters({ id, content }: StoredDocument): Steps<ChapterSpine> {
-  const read = readLines(content);
-  yield;
-  let known = yield* listKnown(id, read);
-  const openingsOf = (isHeaded: boolean) =>
-    findOpenings(
-      known.filter((chapter) => chapter.isHeaded === isHeaded),
-      known,
-      read,
-    );
-  const written = yield* openingsOf(false);
+/** Looks for the headings of the others, and leaves out what only quotes a chapter that was written here. */
+function* addHeaded(
+  document: StoredDocument,
+  read: ReadText,
+  known: readonly KnownChapter[],
+  written: readonly Opening[],
+): Steps<ChapterSpine> {
+  const { id, content } = document;
   const { content: rest, placeOf } = leaveOut(written, read);
   const spine = detectChapters(rest);
   yield;
-  if (written.length === 0) {
-    // A book that was revised in parts may have a number twice, until the next whole draft. And in a part of it, a short
-    // chapter looks like a line of its table of contents.
-    if (spine.confidence === 'high' && spine.rejected['below-min-span'] === 0) return spine;
-    known = yield* listKnown(id, read, true);
-  }
+  // A book that was revised in parts may have a number twice, until the next whole draft. And in a part of it, a short
+  // chapter looks like a line of its table of contents.
+  if (written.length === 0 && spine.confidence === 'high' && spine.rejected['below-min-span'] === 0) return spine;
   // Without the others, these may be too few or too short to be found, or their numbers have a gap.
-  const openings = yield* openingsOf(true);
+  const openings = yield* findOpenings(written.length > 0 ? known : yield* listKnown(id, read, true), read, true);
   const isKnown = (start: number): boolean => openings.some(({ charStart }) => charStart === start);
   const detected = spine.chapters
     .map((chapter) => ({ ...chapter, charStart: placeOf(chapter.charStart), charEnd: placeOf(chapter.charEnd) }))
     .filter(({ charStart }, at, all) => at > 0 || !isMovedToFront(all) || !isKnown(charStart));
   const missed = openings.filter(({ charStart }) => !detected.some((chapter) => chapter.charStart === charStart));
+  const starts = [...detected, ...written, ...missed].map(({ charStart }) => charStart);
+  const quoted = listQuoted(written, [...starts, placeOf(spine.bodyEnd)], known, read);
+  const others = written.filter((opening) => !quoted.includes(opening));
+  if (quoted.length > 0) return yield* addHeaded(document, read, known, others);
   // One heading may stand above half a chapter.
   if (detected.length + written.length === 0 && missed.length < 2) return spine;
   // A novel without headings, and a chapter or two that were written here.
@@ -55,4 +54,13 @@ export function* findChapters({ id, content }: StoredDocument): Steps<ChapterSpi
     detected.length === 0 && leaveOut([...written, ...missed], read).content.length * 2 > content.length;
   if (isUnknown) return detectChapters(content);
   return joinChapters({ ...spine, bodyEnd: placeOf(spine.bodyEnd), chapters: detected }, written, missed);
+}
+
+/** The chapters of a text: those that headings open, and those that were written here. */
+export function* findChapters(document: StoredDocument): Steps<ChapterSpine> {
+  const read = readLines(document.content);
+  yield;
+  const known = yield* listKnown(document.id, read);
+  const written = yield* findOpenings(known, read, false);
+  return yield* openAdded(yield* addHeaded(document, read, known, written), read);
 }
