@@ -130,14 +130,14 @@ export function planGroup(request: MergeGroupRequest): GroupPlan {
 
 const listNames = (kind: MergeSubjectKind): string[] => listTexts(PROFILE_TABLE[kind], 'name');
 
-/** All but the versions that the application itself has made, as for a friend's text: whose they are is no question. */
+/** All but the variants that the application itself has made, as for a friend's text: whose they are is no question. */
 export function listNamesToAskAbout(kind: MergeSubjectKind): string[] {
   const made = linksWith({ kind, linked_by: 'tool' }).flatMap(({ ref_a, ref_b }) => {
     const labelled = [String(ref_a), String(ref_b)].filter((name) => variantLabelOf(name) !== '');
     return labelled.length === 1 ? labelled : [];
   });
-  const versions = new Set(made);
-  return listNames(kind).filter((name) => !versions.has(name));
+  const variants = new Set(made);
+  return listNames(kind).filter((name) => !variants.has(name));
 }
 
 const lastGrouped = new Map<string, { names: Set<string>; groups: IdentityGroup[] }>();
