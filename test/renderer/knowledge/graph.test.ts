@@ -62,6 +62,8 @@ async function openGraph(more: Answers = {}) {
   /** Where a point of the drawing is in the window, while the view is as it was framed. */
   async function spot(at: { x: number; y: number }, padding = 48): Promise<[number, number]> {
     await page.locator('[aria-busy=false]').waitFor();
+    // The view is framed when the page next draws.
+    await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
     const box = (await canvas.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
     const view = fittedView(Object.values(PLACES), { ...box, zoom: 1, pan: at, textScale: 1 }, padding);
     const { x, y } = toScreen(at, view);
