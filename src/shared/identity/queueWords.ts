@@ -72,7 +72,7 @@ export function allHiddenSentence(pending: number, matched: number, query: strin
     : `${matched.toLocaleString()} group(s) match “${text}”, but every kind they belong to is filtered out. Turn a chip back on.`;
 }
 
-/** A rename is kept as a merge, which it is undone like. */
+/** A rename is kept as a merge, and undone like one. */
 export const verdictWord = ({ verdict, identityClass }: IdentityDecisionRow): string =>
   identityClass === 'authored-rename' ? 'rename' : verdict;
 

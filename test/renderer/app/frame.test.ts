@@ -269,11 +269,13 @@ test('the task card shows what runs and what has ended since the page was loaded
   await cards.getByText('75:05').waitFor();
   const { updatedAt } = task({});
   await push('task:update', task({ id: 'b', title: 'Ended beside it', state: 'failed' }));
-  await expect.poll(() => cards.count()).toBe(2);
+  const coverage = { read: 3, sent: 20 };
+  await push('task:update', task({ id: 'p', title: 'Partly read', state: 'done', coverage }));
+  await expect.poll(() => cards.count()).toBe(3);
   const startedAt = new Date(Date.parse(updatedAt) + 1000).toISOString();
   await push('task:update', task({ id: 'c', title: 'Begun since', state: 'done', startedAt, updatedAt: startedAt }));
   await cards.getByText('Begun since').waitFor();
-  for (const left of [2, 1]) {
+  for (const left of [3, 2, 1]) {
     expect(await cards.count()).toBe(left);
     await cards.getByRole('button', { name: 'Dismiss' }).first().click();
   }

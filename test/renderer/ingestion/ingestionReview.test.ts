@@ -89,7 +89,7 @@ test('keys pass over what was merged into another, unless she looks at just that
 
 test('the list begins with what waits, also once a reading has ended, and leaves alone whoever is at work in it', async () => {
   store.updateCandidateStatus(addProp('Old oar'), 'rejected');
-  const { page, push, row } = await openReview(1);
+  const { page, push, row, press } = await openReview(1);
   const titles = () => page.getByRole('list', { name: 'Candidates' }).getByRole('button').allTextContents();
   const listed = (...parts: string[]) =>
     expect.poll(titles).toEqual(parts.map((part) => expect.stringContaining(part)));
@@ -103,6 +103,12 @@ test('the list begins with what waits, also once a reading has ended, and leaves
   await page.keyboard.type('aa');
   await listed('rejected', 'approved', 'approved');
   addProp('Anchor');
+  await press('Edit…');
+  await page.getByLabel('Title', { exact: true }).fill('Torn sail');
+  await push('task:update', task({ state: 'done' }));
+  await page.getByText('Anchor').waitFor();
+  await press('Save');
+  await listed('Old oar', 'Oar 1', 'Torn sail', 'Anchor');
   await push('task:update', task({ state: 'done' }));
   await listed('Anchor');
 });

@@ -6,9 +6,13 @@ type Tasks = ReadonlyMap<string, TaskRecord>;
 const withTasks = (held: Tasks, tasks: TaskRecord[]): Tasks =>
   new Map([...held, ...tasks.map((task) => [task.id, task] as const)]);
 
+/** What a task couldn't read is left for the author, and its card says how to go on. */
+const hasLeftSome = ({ state, coverage }: TaskRecord): boolean =>
+  state === 'failed' || (coverage !== undefined && coverage.read < coverage.sent);
+
 /**
- * Every task that runs, and every one that has ended since this page was loaded until the author dismisses it. One that went
- * well also gives way to the next that begins.
+ * Every task that runs, and every one that has ended since this page was loaded until the author dismisses it. One that has
+ * left nothing to do also gives way to the next that begins.
  */
 export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
   const [held, setHeld] = useState<Tasks>(new Map());
@@ -34,8 +38,8 @@ export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
   }, []);
 
   const all = [...held.values()];
-  const isPast = ({ id, state, updatedAt }: TaskRecord): boolean =>
-    dismissed.has(id) || (state !== 'failed' && all.some(({ startedAt }) => startedAt > updatedAt));
+  const isPast = (task: TaskRecord): boolean =>
+    dismissed.has(task.id) || (!hasLeftSome(task) && all.some(({ startedAt }) => startedAt > task.updatedAt));
   return {
     tasks: all
       .filter((task) => task.state === 'running' || !isPast(task))

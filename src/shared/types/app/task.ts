@@ -40,5 +40,11 @@ export interface TaskRecord {
   error?: string;
   outcome?: Quantity;
   /** Of the passages sent to a model, or the characters, how many came back read, and why most of the others did not. */
-  coverage?: { read: number; sent: number; failure?: string /** What the book shows now. */; news?: string };
+  coverage?: {
+    read: number;
+    sent: number;
+    failure?: string;
+    /** What the book shows now. */
+    news?: string;
+  };
 }

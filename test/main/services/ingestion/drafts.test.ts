@@ -1452,7 +1452,8 @@ test('a part of the book changes only its own chapters, and a later draft all of
   await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger'));
   expect(await read(novel('Tower 2', 'Bridge', 'Mill'))).toMatchObject({ cut: [], kept: ['Storm', 'Ford', 'Ledger'] });
   expect(told()).toEqual(['Storm', 'Tower 2', 'Bridge', 'Mill', 'Ford', 'Ledger']);
-  await runChapterSpineDetection();
+  const { results } = await runChapterSpineDetection();
+  expect(results.map(({ persisted }) => persisted?.news.deleted)).toEqual([[], []]);
   const whole = novel('Storm', 'Tower 3', 'Bridge', 'Mill', 'Ford 3');
   await read(whole);
   expect(exported()).toEqual([`${whole}\n`]);

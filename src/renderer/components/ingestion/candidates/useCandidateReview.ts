@@ -9,6 +9,7 @@ import {
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
+import { pageHoldsTyping } from '../../../stores/typing';
 import { useTicks } from '../../shared/lists/useTicks';
 import type { Banner } from '../useBanner';
 
@@ -64,7 +65,8 @@ export function useCandidateReview(banner: Banner) {
       // The list itself tells of the failure.
       () => ({ pending: 0, all: 0 }),
     );
-    if (pending > 0 && pending !== all) changeFilter({ status: 'pending' });
+    // An edit would go with the candidate that it is of.
+    if (pending > 0 && pending !== all && !pageHoldsTyping()) changeFilter({ status: 'pending' });
     else if (!chosen) changeFilter({});
   }
   const begin = useEffectEvent(showWaiting);

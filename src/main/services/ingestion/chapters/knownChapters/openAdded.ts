@@ -5,7 +5,7 @@ import type { SectionText } from '../../../../../shared/types/sections/section';
 import { getDocument, listEarlierDrafts } from '../../../../db/queries/facts/documents';
 import { listBooks } from '../../../../db/queries/sections/books';
 import { listTextsInBook } from '../../../../db/queries/sections/chapterSpans';
-import { getSectionTexts } from '../../../../db/queries/sections/sections';
+import { getSectionTexts, listSectionsWrittenIn } from '../../../../db/queries/sections/sections';
 import { familiesIn, outlineOf } from '../../../../db/queries/sections/spine';
 import { firstNonBlankLine, LONGEST_HEADING, looksLikeTitle, withoutMark } from '../../../sections/chapterHeadings';
 import { sentencesOf } from '../sharedSentences';
@@ -63,11 +63,15 @@ function splitBefore(chapters: readonly DetectedChapter[], { title, chapter }: A
 export function* openAdded(spine: ChapterSpine, read: ReadText): Steps<ChapterSpine> {
   let { chapters } = spine;
   for (const { id: bookId } of listBooks()) {
+    const written = listSectionsWrittenIn(bookId).filter(({ inBook, authoredBody }) => inBook && authoredBody);
+    yield;
+    // The texts of all other books would be read for nothing.
+    if (written.length === 0) continue;
     const outline = outlineOf(bookId);
     const { rootOf } = familiesIn(outline);
     const sections = getSectionTexts(outline.map(({ id }) => id));
     const texts = new Map(listTextsInBook(bookId).map((id) => [id, indexCodePoints(getDocument(id)?.content ?? '')]));
-    for (const { id, body } of sections.filter(({ inBook, authoredBody }) => inBook && authoredBody)) {
+    for (const { id, body } of written) {
       yield;
       const { documentId, charStart, charEnd } = sections.find((section) => section.id === rootOf(id)) ?? {};
       const told = sliceByCodepoint(texts.get(documentId ?? '') ?? '', charStart ?? 0, charEnd ?? 0);
