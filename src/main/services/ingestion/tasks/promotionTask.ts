@@ -12,7 +12,8 @@ import { finishTask, startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookContext } from '../bookIdentity';
 import { promotePreflight, runPromotion } from '../promotion';
-import { settleHeld, tellOfNewcomers } from '../reading/settleWaiting';
+import { settleHeld } from '../reading/settleWaiting';
+import { tellOfNewcomers } from '../reading/undoneRenames';
 import type { RunContext } from './runContext';
 
 const log = createLogger('IPC');
