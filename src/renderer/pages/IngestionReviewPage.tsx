@@ -6,6 +6,7 @@ import { buildRunIndex, datedReadings, resolveCandidateAttribution } from '../..
 import type { DraftFinding } from '../../shared/types/audits/audit';
 import type { IngestionRun } from '../../shared/types/ingestion/ingestionRun';
 import { DraftAuditPane } from '../components/audits/DraftAuditPane';
+import { CandidateEditDialog } from '../components/ingestion/candidates/CandidateEditDialog';
 import { CandidateFilters } from '../components/ingestion/candidates/CandidateFilters';
 import { CandidateList } from '../components/ingestion/candidates/CandidateList';
 import { CandidatePane, NoCandidateOpen } from '../components/ingestion/candidates/CandidatePane';
@@ -89,6 +90,13 @@ export function IngestionReviewPage() {
           )}
         </section>
       </div>
+      {review.edited && (
+        <CandidateEditDialog
+          candidate={review.edited}
+          onSaved={review.noteEdit}
+          onClose={() => review.setEdited(null)}
+        />
+      )}
       {steps.step && (
         <DialogBoundary onClose={() => steps.setStep(null)}>
           <ReadingDialogs steps={steps} onStart={runs.runFunnelWith} onPacketsRead={runs.packetsRead} />

@@ -5,7 +5,7 @@ import { attributionLabel, type CandidateAttribution } from '../../../../shared/
 import { fieldLabel } from '../../../../shared/history/fieldLabels';
 import { type CandidateClaim, claimsOf } from '../../../../shared/ingestion/candidatePayload';
 import { gradeChipClass, inWords, RULINGS, readingLines, titleOf } from '../../../../shared/ingestion/reviewWords';
-import type { CandidateRow, IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { CandidateRow } from '../../../../shared/types/ingestion/candidate';
 import { useRequest } from '../../../hooks/useRequest';
 import { Button } from '../../shared/buttons/Button';
 import { Fold } from '../../shared/layout/Fold';
@@ -13,7 +13,6 @@ import { Badge } from '../../shared/status/Chip';
 import { DetailList } from '../../shared/status/DetailList';
 import { Loaded } from '../../shared/status/Loaded';
 import { Note } from '../../shared/status/Note';
-import { CandidateEditDialog } from './CandidateEditDialog';
 import { StatusBadge } from './StatusBadge';
 import type { CandidateReview } from './useCandidateReview';
 
@@ -54,7 +53,6 @@ export function CandidatePane({
   attribution: CandidateAttribution;
 }) {
   const candidate = useRequest(() => taleweft.ingestion.getCandidate(row.id), [row.id], [row]);
-  const [edited, setEdited] = useState<IngestionCandidate | null>(null);
   return (
     <>
       <div data-takes-rulings className="flex flex-wrap gap-1.5">
@@ -75,7 +73,7 @@ export function CandidatePane({
         <header className="space-y-1.5">
           <div className="flex items-start justify-between gap-3">
             <h2 className="font-serif text-xl wrap-anywhere text-text-strong">{titleOf(row)}</h2>
-            <Button small tone="quiet" onClick={() => setEdited(candidate.data)}>
+            <Button small tone="quiet" onClick={() => review.setEdited(candidate.data)}>
               Edit…
             </Button>
           </div>
@@ -104,7 +102,6 @@ export function CandidatePane({
           )}
         </Loaded>
       </article>
-      {edited && <CandidateEditDialog candidate={edited} onSaved={review.noteEdit} onClose={() => setEdited(null)} />}
     </>
   );
 }

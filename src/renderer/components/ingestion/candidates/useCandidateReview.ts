@@ -4,12 +4,12 @@ import {
   CANDIDATES_A_PAGE,
   type CandidateFilter,
   type CandidateRow,
+  type IngestionCandidate,
   UNFILTERED,
 } from '../../../../shared/types/ingestion/candidate';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
-import { pageHoldsTyping } from '../../../stores/typing';
 import { useTicks } from '../../shared/lists/useTicks';
 import type { Banner } from '../useBanner';
 
@@ -36,6 +36,8 @@ export function useCandidateReview(banner: Banner) {
   const inItsPlace = opened?.page === page ? (rows[opened.index] ?? rows.at(-1)) : undefined;
   const selected = rows.find(({ id }) => id === opened?.id) ?? inItsPlace;
   const select = (row: CandidateRow): void => setOpened({ id: row.id, index: rows.indexOf(row), page });
+  // Stays open whatever becomes of the candidate's row meanwhile.
+  const [edited, setEdited] = useState<IngestionCandidate | null>(null);
 
   // They reach over all pages of one filter.
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set());
@@ -59,14 +61,14 @@ export function useCandidateReview(banner: Banner) {
    * listed: what she rules on stays in view then. Whoever is at work in the list goes on there.
    */
   async function showWaiting(): Promise<void> {
-    if (selected?.status === 'pending' || ticked.size > 0) return;
+    const isAtWork = selected?.status === 'pending' || edited || ticked.size > 0;
+    if (isAtWork || filter.status !== UNFILTERED.status) return;
     const { pending = 0, all } = await taleweft.ingestion.listCandidates({ status: 'pending' }).then(
       ({ counts }) => counts,
       // The list itself tells of the failure.
       () => ({ pending: 0, all: 0 }),
     );
-    // An edit would go with the candidate that it is of.
-    if (pending > 0 && pending !== all && !pageHoldsTyping()) changeFilter({ status: 'pending' });
+    if (pending > 0 && pending !== all) changeFilter({ status: 'pending' });
     else if (!chosen) changeFilter({});
   }
   const begin = useEffectEvent(showWaiting);
@@ -140,6 +142,8 @@ export function useCandidateReview(banner: Banner) {
     turnTo,
     selected,
     select,
+    edited,
+    setEdited,
     ticks,
     tickedCount: ticked.size,
     tickAll,
