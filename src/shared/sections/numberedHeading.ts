@@ -27,18 +27,33 @@ export function readNumbered(
   return { number, rest: examined.slice(opening.length), isBare, mayBeInitial: INITIAL.test(trimmed) };
 }
 
-const CHAPTER_NUMBER = new RegExp(
-  `^((?:#{1,6}\\s+|(?<![^\\n]\\n))[*_]*(?:${CHAPTER_WORDS})\\s+)(\\d+|[IVXLCDM]+)(?![\\p{L}\\d])`,
-  'gimu',
+/** A short line above which nothing stands, or a Markdown heading. */
+const HEADING_LINE = /(^|\n[^\S\n]*\n|\n(?=#))([^\n]{1,80})(?=\n|$)/g;
+/** "IV", "12." or "Chapter Twenty-One". */
+const NUMBER_ALONE = new RegExp(
+  `^[#*_ ]*(?:(?:${CHAPTER_WORDS}) [\\p{L}\\d]+(?:[- ][\\p{L}\\d]+){0,2}|\\d{1,3}|[IVXLCDM]+)[.:*_ ]*$`,
+  'iu',
+);
+/** The same before a title. Without "chapter", an arabic number may be a day. */
+const NUMBER_BEFORE_TITLE = new RegExp(
+  `^([#*_ ]*)((?:${CHAPTER_WORDS}) +(?:\\d+|[IVXLCDM]+)(?![\\p{L}\\d])|[IVXLC]+(?=\\. ))`,
+  'iu',
 );
 
 /** What the text says wherever its chapters stand in the book: they are counted from the first one in it. */
 export function withChaptersCounted(text: string): string {
   let first: number | undefined;
-  return text.replace(CHAPTER_NUMBER, (heading: string, label: string, numeral: string) => {
-    const number = parseRoman(numeral) ?? Number(numeral);
-    if (!number) return heading;
-    first ??= number;
-    return `${label}${number - first}`;
+  return text.replace(HEADING_LINE, (_, above: string, line: string) => {
+    if (NUMBER_ALONE.test(line)) return above;
+    return (
+      above +
+      line.replace(NUMBER_BEFORE_TITLE, (heading: string, mark: string, label: string) => {
+        const [numeral = ''] = /\S+$/.exec(label) ?? [];
+        const number = parseRoman(numeral) ?? Number(numeral);
+        if (!number) return heading;
+        first ??= number;
+        return `${mark}${label.slice(0, -numeral.length)}${number - first}`;
+      })
+    );
   });
 }

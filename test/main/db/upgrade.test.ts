@@ -283,10 +283,8 @@ test('passages that say the same are known by it, also those of an older series'
   const path = join(folder, 'taleweft.db');
   initDatabase(path);
   const texts = [
-    'Chapter 4\n\n\nFog.\n',
-    'Chapter 5\n\nFog.',
-    'Chapter 5: Fog.\n\nChapter 7',
-    'Chapter 5: Fog.\n\nChapter 4',
+    ...['Chapter 4\n\n\nFog.\n', 'Chapter Five\n\nFog.', '# VI.\nFog.'],
+    ...['Chapter 5: Fog\n\nChapter 7: Rain', 'I. Fog\n\nIII. Rain', 'II. Fog\n\nIV. Rain', 'II. Fog\n\nI. Rain'],
   ];
   getRawDatabase().exec(`
     INSERT INTO documents (id, title, content, content_hash) VALUES ('salt', 'Salt', '', '');
@@ -297,7 +295,7 @@ test('passages that say the same are known by it, also those of an older series'
   for (const [at, text] of texts.entries()) insert.run({ at, text });
   switchDatabase(path);
   const hashes = all('SELECT words_hash FROM ingestion_chunks ORDER BY ordinal').flat();
-  expect(hashes.map((hash) => hashes.indexOf(hash))).toEqual([0, 0, 2, 3]);
+  expect(hashes.map((hash) => hashes.indexOf(hash))).toEqual([0, 0, 0, 3, 4, 4, 6]);
 });
 
 test("the author's links in a table that is given up stay readable beside the series", () => {
