@@ -65,7 +65,9 @@ test.each([
 
 test.each([
   { text: 'a book with one short chapter', words: [30, 30, 1, 30], chapters: 4 },
+  { text: 'a book with as many short chapters as long ones', words: [15, 15, 30, 15, 30, 30], chapters: 6 },
   { text: 'an outline', words: [1, 2, 1, 1], chapters: 0 },
+  { text: 'a synopsis with notes behind it', words: [15, 15, 15, 30], chapters: 0 },
 ])('$text has $chapters chapters', ({ words, chapters }) => {
   const book = bookOf('🌊', ...words.flatMap((length, at) => [`# Chapter ${at + 1}`, length]));
   expect(detectChapters(book).chapters).toHaveLength(chapters);

@@ -1942,9 +1942,13 @@ test('the export of a book that has a number twice is known by its chapters', as
   expect(exported()).toEqual([corrected]);
 });
 
-test('the export of a book in which she has moved a chapter to the front comes back as it is', async () => {
-  await read(novel(...NOVEL));
-  reorderSections(firstBook(), ['Quay', ...NOVEL.filter((name) => name !== 'Quay')].map(idOf));
+test.each([
+  { where: 'to the front', place: 0 },
+  { where: 'behind a short first one', place: 1 },
+])('the export of a book in which she has moved a chapter $where comes back as it is', async ({ place }) => {
+  await read(novel(...NOVEL).replace(/ Behind the Storm they counted lantern 20 .*/, ''));
+  const others = NOVEL.filter((name) => name !== 'Quay');
+  reorderSections(firstBook(), others.toSpliced(place, 0, 'Quay').map(idOf));
   const corrected = (exported()[0] ?? '').replace('lantern 7', 'barrel 7');
   await read(corrected);
   expect(exported()).toEqual([corrected]);

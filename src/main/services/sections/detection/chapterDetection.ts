@@ -15,6 +15,8 @@ import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, R
 
 /** In code points. Headings that stand closer together are a table of contents. */
 export const MIN_CHAPTER_SPAN = 2000;
+/** So little stands beneath the items of a list, and no chapter is as short as a rule. */
+const LONGEST_ITEM = 500;
 const MIN_CHAPTERS = 2;
 /** Two chapters, the first of which may have another number than 1, and a gap behind it. */
 const LEAST_WORTH = 1.5;
@@ -89,8 +91,12 @@ function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule, is
   return { headings: withoutDates(headings), rejected };
 }
 
-const isShort = (headings: readonly { charStart: number }[], at: number, bodyEnd: number): boolean =>
-  (headings[at + 1]?.charStart ?? bodyEnd) - (headings[at]?.charStart ?? 0) < MIN_CHAPTER_SPAN;
+const isShort = (
+  headings: readonly { charStart: number }[],
+  at: number,
+  bodyEnd: number,
+  least = MIN_CHAPTER_SPAN,
+): boolean => (headings[at + 1]?.charStart ?? bodyEnd) - (headings[at]?.charStart ?? 0) < least;
 
 /**
  * The headings that open no chapter, having too little text beneath them: those of a table of contents, which come again
@@ -110,8 +116,11 @@ function findEntries<Heading extends { number: number; charStart: number }>(head
     for (const heading of listed) entries.add(heading);
     from = to + 1;
   }
-  const shortChapters = short.filter((heading) => !entries.has(heading));
-  const isOutline = shortChapters.length * 2 >= headings.length - entries.size;
+  const chapters = headings.length - entries.size;
+  const countShort = (least?: number): number =>
+    headings.filter((heading, at) => !entries.has(heading) && isShort(headings, at, bodyEnd, least)).length;
+  // Of a synopsis, no chapter is long but the last, behind which the text may go on.
+  const isOutline = countShort() >= chapters - 1 || countShort(LONGEST_ITEM) * 2 >= chapters;
   return new Set(isOutline ? [...entries, ...short] : entries);
 }
 

@@ -1,5 +1,5 @@
 import type { ChapterSpine, DetectedChapter } from '../../../../../shared/types/ingestion/chapterSpine';
-import { isPrologue } from '../../../sections/chapterHeadings';
+import { isPrologue, numberingOf } from '../../../sections/chapterHeadings';
 import { MIN_CHAPTER_SPAN } from '../../../sections/detection/chapterDetection';
 import type { Opening } from './findOpenings';
 import { isPlaced } from './listKnown';
@@ -11,6 +11,7 @@ function withoutTitlePage(detected: readonly DetectedChapter[], missed: readonly
     ({ charStart }) =>
       first &&
       !isPrologue(first.headingText) &&
+      numberingOf(first.headingText) === null &&
       first.charStart < charStart &&
       charStart < first.charStart + MIN_CHAPTER_SPAN,
   );
