@@ -11,9 +11,9 @@ const leftAsWritten = (titles: string[]): string =>
 const ONE_FILE = 'in one file, each beneath a numbered heading such as “Chapter 1”';
 const RETURNING = MATERIAL_KINDS.find(({ value }) => value === CHAPTER_DRAFT)?.label;
 
-function changesOf(spine: PersistedSpine): string[] {
+function changesOf(spine: PersistedSpine, chaptersDetected: number): string[] {
   const { news, bookTitle, isDraft, joinedBooks, chaptersUpdated, chaptersSkippedAuthored } = spine;
-  const isFirst = chaptersUpdated + chaptersSkippedAuthored + news.leftOut.length === 0;
+  const isFirst = chaptersUpdated + chaptersSkippedAuthored === 0 && news.new.length === chaptersDetected;
   if (isFirst) return [`“${bookTitle}” has ${counted(news.new.length, 'new chapter')}.`];
   return [
     isDraft && `“${bookTitle}” shows this draft now.`,
@@ -37,7 +37,7 @@ const OF_ANOTHER = [
 export function chapterNews(result?: DocumentSpineResult | null): string[] {
   const long = result?.unusuallyLong ?? [];
   const doubts = long.length > 0 ? [`Unusually long, so a heading may be missing there: ${listTitles(long)}.`] : [];
-  if (result?.persisted) return [...changesOf(result.persisted), ...doubts];
+  if (result?.persisted) return [...changesOf(result.persisted, result.chaptersDetected), ...doubts];
   if (result?.writtenHere?.length) return [leftAsWritten(result.writtenHere)];
   if (result?.isOfAnother) return OF_ANOTHER;
   if (result?.isBookless) {

@@ -1124,18 +1124,33 @@ test('another novel has a book of its own, whatever its chapters are called, and
   expect(listBooks().map(({ title }) => title)).toEqual(['salt', 'salt']);
 });
 
-test('a book that is only planned gets its words from the file of its name', async () => {
+test('a book that is only planned gets its words from the file of its name, and what is not written yet makes way', async () => {
   await read(novel('Storm', 'Tower'));
   const { id } = createBook({ number: 2, title: 'The Third Tide' });
-  for (const title of ['Gate', 'Later']) setSectionIntent(createAuthoredSection(id, title).id, `${title}, as planned.`);
+  for (const title of ['Gate', 'Later', 'The End'])
+    setSectionIntent(createAuthoredSection(id, title).id, `${title}, as planned.`);
   await read(novel('Gate', 'Inn', 'Quay'), { title: 'The Third Tide.md' });
   expect(listBooks()).toHaveLength(2);
   expect(listSectionsForBook(id).map(({ title, intent, body }) => [title, intent, body !== ''])).toEqual([
     ['Gate', 'Gate, as planned.', true],
-    ['Later', 'Later, as planned.', false],
     ['Inn', '', true],
     ['Quay', '', true],
+    ['Later', 'Later, as planned.', false],
+    ['The End', 'The End, as planned.', false],
   ]);
+});
+
+test.each([
+  { file: ['Storm', 'Tower'], news: [] },
+  { file: ['Tower', 'Storm'], news: ['Moved, as in the text: “Storm”.'] },
+])('of a book that was typed here, the file with $file says only what it has changed', async ({ file, news }) => {
+  const { id } = createBook({ number: 1, title: 'Salt' });
+  for (const title of ['Storm', 'Tower']) updateSectionBody(createAuthoredSection(id, title).id, proseOf(title));
+  createAuthoredSection(id, 'Later');
+  const engines = { classifier: worthyClassifier(), extractor: scriptedExtractor(() => []) };
+  const input = { text: novel(...file), book: { title: 'Salt', logline: '' } };
+  expect(chapterNews((await runIngestionFunnel(input, engines)).chapters)).toEqual(news);
+  expect(listSectionsForBook(id).map(({ title }) => title)).toEqual([...file, 'Later']);
 });
 
 test('collected works have a book of their own, and leave each novel in them to its own drafts', async () => {
@@ -1248,6 +1263,21 @@ test('what she made of a chapter stays with it in every draft', async () => {
   updateSectionBody(idOf('Mill'), '');
   placeSectionInBook(idOf('Ford'));
   expect(told().slice(-2)).toEqual(['Mill 2', 'Ford 2']);
+});
+
+test.each([
+  { what: 'has it written anew', back: novel('Storm', 'Tower', 'Mill 2', 'Ford', 'Ledger'), kept: [] },
+  {
+    what: 'has worked the next one into it',
+    back: novel('Storm', 'Tower', 'Mill', 'Ledger').replace(proseOf('Mill'), `$&\n\n${proseOf('Ford')}`),
+    kept: ['Ford'],
+  },
+])('she is told that a chapter comes back from a cut as she wrote it, where the text $what', async ({ back, kept }) => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger'));
+  updateSectionBody(idOf('Mill'), 'Her own words.');
+  await read(novel('Storm', 'Tower', 'Ford', 'Ledger'));
+  expect(await read(back)).toMatchObject({ new: ['Mill'], leftOut: ['Mill'], cut: [], kept });
+  expect(told()).toEqual(['Storm', 'Tower', 'Her own words', 'Ford', 'Ledger']);
 });
 
 test.each(['typed', 'written by a model'])(

@@ -9,16 +9,18 @@ export interface TextInBook {
   cut?: readonly string[];
   /** Typed here, or put back: the draft before had no place for them. If the text has none either, they stay where they are. */
   untold: ReadonlySet<string>;
+  /** What has no words yet. It follows no other chapter, and makes way for what the text has written there. */
+  planned: ReadonlySet<string>;
 }
 
 export function orderWithText(
   order: readonly string[],
-  { inText, isReordered = false, cut = [], untold }: TextInBook,
+  { inText, isReordered = false, cut = [], untold, planned }: TextInBook,
 ): string[] {
   const groups: string[][] = [];
   for (const id of order.filter((each) => !cut.includes(each))) {
     const last = groups.at(-1);
-    if (last && untold.has(id) && !inText.includes(id)) last.push(id);
+    if (last && untold.has(id) && !planned.has(id) && !inText.includes(id)) last.push(id);
     else groups.push([id]);
   }
   // The first text that tells of them says where they stand.
@@ -28,12 +30,13 @@ export function orderWithText(
   const placeOf = (id?: string): number => settled.findIndex(([first]) => first === id);
 
   const next = placeOf(inText.find((id) => placeOf(id) >= 0));
+  const end = settled.findLastIndex(([first = '']) => !planned.has(first)) + 1;
   inText.forEach((id, at) => {
     if (placeOf(id) >= 0) return;
     const group = groups.find(([first]) => first === id) ?? [id];
     // What the text begins with has nothing before it, and goes in front of what follows.
     const place = at === 0 ? next : placeOf(inText[at - 1]) + 1;
-    settled.splice(place < 0 ? settled.length : place, 0, group);
+    settled.splice(place < 0 ? end : place, 0, group);
   });
   return settled.flat();
 }

@@ -145,8 +145,9 @@ export function openHers(
 ) {
   const hers = written.filter(({ inBook }) => inBook);
   function findFor({ row }: StoredChapter): WrittenChapter | undefined {
-    const place = placedFor(row.id);
-    return hers.find(({ id }) => id === place?.id);
+    // One that was cut comes back with her words.
+    const place = placedFor(row.id) ?? row;
+    return written.find(({ id }) => id === place.id);
   }
   function findForText(chapter: FoundChapter): WrittenChapter | undefined {
     const stored = pairs.get(chapter);
