@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { currentDatabasePath } from '../../../src/main/db/database';
 import { listFactsForSubject, upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import { savedRowOf } from '../../../src/main/db/queries/history/savedForms';
-import { insertRow } from '../../../src/main/db/queries/identity/tableRows';
+import { insertRow, updateRows } from '../../../src/main/db/queries/identity/tableRows';
 import { savedImagesOf } from '../../../src/main/db/queries/pictures/entityImages';
 import { upsertLocationContainment } from '../../../src/main/db/queries/records/locationContainments';
 import { changesSince, snapshotSeries } from '../../../src/main/runs/identity/seriesRows';
@@ -388,7 +388,11 @@ test('a disowned record whose name was used again waits for the name, then retur
   expect([(await actsOf('Wren')).slice(-2), await ask('history:listDeleted')]).toEqual([['deleted', 'undo'], []]);
 });
 
-test('a merge is undone only while the record is there that holds what was of both', async () => {
+test.each([
+  ['in canon', 1],
+  ['out of it', 0],
+])('a merge is undone only while the record is there that holds what was of both, %s', async (_, in_canon) => {
+  updateRows('character_profiles', { name: 'Mara' }, { in_canon });
   await ask('writing:updateCharacter', 'Wren', {}, { addSkills: [{ name: 'song', level: 'fair' }] });
   const { merged } = await ask('writing:mergeSubject', 'character', 'Wren', 'Mara');
   await ask('writing:deleteCharacter', 'Mara');

@@ -68,6 +68,22 @@ function titlePageBlock(
 const withSpacedParagraphs = (body: string): string =>
   hasParagraphInEachLine(body) ? body.replace(/\s*\n\s*/g, '\n\n') : body;
 
+interface Block {
+  text: string;
+  hasHeading: boolean;
+}
+
+/** A single line between a heading and an empty line is its title. */
+const HEADING_ON_PROSE = /^.*\n(?=.*\S.*\n.*\S)/;
+
+/** Where some headings have an empty line beneath them, the others would pass for prose when the text is read in again. */
+function withHeadingsAlike(blocks: readonly Block[]): string[] {
+  const isAnyApart = blocks.some(({ text, hasHeading }) => hasHeading && !HEADING_ON_PROSE.test(text));
+  return blocks.map(({ text, hasHeading }) =>
+    hasHeading && isAnyApart ? text.replace(HEADING_ON_PROSE, '$&\n') : text,
+  );
+}
+
 /** Whether the numbers go on from an earlier volume: they begin late, and none is lower than the first. */
 function goOnCounting(chapters: readonly ManuscriptChapter[]): boolean {
   const [first, second, ...rest] = chapters.flatMap(({ position, title, body, isWrittenHere }) => {
@@ -82,17 +98,18 @@ function goOnCounting(chapters: readonly ManuscriptChapter[]): boolean {
 export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOptions): AssembledManuscript {
   const rows: ManuscriptChapterRow[] = [];
   const notices: ManuscriptReport['notices'] = { headingEcho: [], numeralMismatch: [], empty: [] };
-  const blocks: string[] = [];
+  const chapterBlocks: Block[] = [];
   let partStart: number | null = null;
   for (const chapter of input.chapters) {
     const { chapterId, position, title, bodySource, isVariant, branchReason, isWrittenHere } = chapter;
     const body = chapter.body.trim();
     const printedHeading = ownHeadingLine(title, body, isWrittenHere);
     const printed = printedNumeral(title, body, isWrittenHere);
-    const block = [headingFor(chapter, options, printedHeading !== null) ?? '', withSpacedParagraphs(body)].filter(
-      (part) => part !== '',
-    );
-    if (block.length > 0) blocks.push(block.join('\n\n'));
+    const heading = headingFor(chapter, options, printedHeading !== null);
+    // What a file has told goes back into plain text as it was, or each of its passages would be read and paid for again.
+    const prose = options.format === 'markdown' || isWrittenHere ? withSpacedParagraphs(body) : body;
+    const text = [heading ?? '', prose].filter((part) => part !== '').join('\n\n');
+    if (text !== '') chapterBlocks.push({ text, hasHeading: (heading ?? printedHeading) !== null });
     if (body === '') notices.empty.push(title);
     if (printedHeading !== null) notices.headingEcho.push({ chapterId, position, title, printedHeading });
     if (printed !== null) {
@@ -111,6 +128,7 @@ export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOp
   }
   const words = rows.reduce((sum, row) => sum + row.words, 0);
   const characters = rows.reduce((sum, row) => sum + row.characters, 0);
+  const blocks = withHeadingsAlike(chapterBlocks);
   if (options.titlePage) blocks.unshift(titlePageBlock(input, options, rows.length, words));
   const { bookTitle, arrangementName, renderedAt, orderSource, cutoff } = input;
   return {

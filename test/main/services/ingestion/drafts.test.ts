@@ -762,6 +762,22 @@ test.each([
   },
 );
 
+test('a new name that she has taken back in the text and in the bible is no question', async () => {
+  const waiting = () => listCandidatesByStatus('pending');
+  await readCount('Mara');
+  const ids = waiting().map(({ id }) => id);
+  updateCandidateStatusBulk(ids, 'approved');
+  await runPromotion(graph);
+  await readCount('Nora');
+  const { runId } = renameSubject('character', 'Mara', 'Nora');
+  await settleWaiting();
+  await readCount('Mara');
+  await undoIdentityRun(runId);
+  expect(waiting()).toEqual([]);
+  await readCount('Nora');
+  expect(waiting()).toMatchObject([{ title: 'Nora' }]);
+});
+
 test('what tells of somebody with a new name comes up again once she has made somebody new of them', async () => {
   const waiting = () => listCandidatesByStatus('pending');
   async function promoteAll() {

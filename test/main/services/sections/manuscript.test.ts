@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { leadingNumeral, ownHeadingLine, printedNumeral } from '../../../../src/main/services/sections/chapterHeadings';
+import { detectChapters } from '../../../../src/main/services/sections/detection/chapterDetection';
 import {
   applyCutoff,
   assembleManuscript,
@@ -125,6 +126,28 @@ describe('an assembled manuscript', () => {
     { text: 'a text with empty lines', body: `${LONG}\n\nThe tide is late,\nthe gate is shut.` },
   ])('sets off the paragraphs of $text', ({ body, printed = body }) => {
     expect(assemble({ headingStyle: 'none' }, [chapter(1, 'Harbour', body)]).text).toBe(`${printed}\n`);
+  });
+
+  describe('of a file without an empty line beneath its headings', () => {
+    const lines = Array.from({ length: 20 }, () => LONG).join('\n');
+    const endings = ['', `\n\n* * *\n\n${LONG}`, '', ''];
+    const read = endings.map((ending, at) =>
+      chapter(at + 1, `Chapter ${at + 1}`, `Chapter ${at + 1}\n${lines}${ending}`),
+    );
+    const typed = [5, 6].map((number) => ({ ...chapter(number, `Chapter ${number}`, lines), isWrittenHere: true }));
+
+    test('is that file again, as plain text', () => {
+      expect(assemble({ format: 'text' }, read).text).toBe(`${read.map(({ body }) => body).join('\n\n')}\n`);
+    });
+
+    test.each([
+      { format: 'markdown', chapters: read },
+      { format: 'markdown', chapters: [...read, ...typed] },
+      { format: 'text', chapters: [...read, ...typed] },
+    ] as const)('has its $chapters.length chapters when it is read in as $format', ({ format, chapters }) => {
+      const found = detectChapters(assemble({ format }, [...chapters]).text).chapters;
+      expect(found.map(({ title }) => title)).toEqual(chapters.map(({ title }) => title));
+    });
   });
 
   test('takes no initial for a chapter number', () => {

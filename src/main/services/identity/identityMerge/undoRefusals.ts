@@ -62,17 +62,19 @@ export function nameTakenRefusal(decision: Decision): Error | null {
  * may have its name by now. Its History tells where it is.
  */
 export function survivorGoneRefusal(decision: Decision): Error | null {
-  const { verdict, subjectKind: kind, canonicalRef: name, payload } = decision;
+  const { runId, verdict, subjectKind: kind, losingRef, canonicalRef: name, payload } = decision;
   if (verdict !== 'merge' || !payload.profileRow) return null;
+  // A merge may end with a rename, and what it had merged before that needs the record as well.
+  const isRename = payload.seededCanonical && !listLedgerEntries(runId).some((one) => one.canonicalRef === losingRef);
   const moved = payload.rowOps.find(({ table }) => table === 'record_saves');
   const [filedUnder = name] = moved ? valuesOf('record_saves', 'subject_ref', moved.keyAfter) : [];
   const isReplaced = filedUnder !== name;
   if (isReplaced && hasRow(PROFILE_TABLE[kind], { name: filedUnder })) {
-    const way = payload.seededCanonical ? 'renamed to' : 'merged into';
+    const way = isRename ? 'renamed to' : 'merged into';
     const why = `was ${way} "${name}", which is called "${filedUnder}" now. Give that record its name back first.`;
     return cannotRollBack(decision, why);
   }
-  if (payload.seededCanonical) {
+  if (isRename) {
     const why = `was renamed to "${name}" and deleted since, and another record has that name now.`;
     return isReplaced ? cannotRollBack(decision, why) : null;
   }

@@ -10,7 +10,7 @@ import {
 } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { inTransaction } from '../../../db/database';
-import { listEarlierDrafts } from '../../../db/queries/facts/documents';
+import { listEarlierDrafts, listRevisedTexts } from '../../../db/queries/facts/documents';
 import { listCitedCandidates, listFieldsQuoting } from '../../../db/queries/facts/factEvidence';
 import { listLedgerEntries } from '../../../db/queries/identity/ledger';
 import {
@@ -29,6 +29,7 @@ import type { Joined } from '../parting/names';
 import { nameAgain } from '../parting/records';
 import { storedRowOf } from '../promotion/adapter';
 import { currentName } from '../promotion/currentNames';
+import { isStillShown } from '../promotion/earlierPassages';
 import { namesBefore, openDraftNames } from './earlierNames';
 import { identityKey } from './itemMerge';
 
@@ -58,24 +59,27 @@ const listApprovedNaming = (isNamedIn: (words: string) => boolean, documentId: s
   );
 
 /**
- * What no fact quotes was settled by the name alone, in the texts that have it. Where several drafts tell the same, the last
- * one asks. Who that is has to be asked in any case.
+ * What no fact quotes was settled by the name alone, in the texts that have it, and so was who that is. Where several drafts
+ * tell the same, the last one asks, and a passage that the book has no longer asks nothing.
  */
 function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
   if (storedRowOf(kind, name)) return;
   const cited = listCitedCandidates();
+  const revised = listRevisedTexts();
   const texts = [...listTextsNaming(kind, name)].map((text) => ({ text, before: listEarlierDrafts(text) }));
   const askedIn = new Set<string>();
   for (const { text, before } of texts.sort((one, other) => other.before.length - one.before.length)) {
     const isNamedIn = namingTest(name, text);
     for (const candidate of listApprovedNaming(isNamedIn, text)) {
-      const { id, rationale, candidateType, title } = candidate;
+      const { id, rationale, candidateType, title, sourceChunkId, fieldProvenance } = candidate;
       const asksWho = candidateType === kind && isNamedIn(title);
       if (cited.has(id) && !asksWho) continue;
       const finding = identityKey(candidate);
-      const isAskedLater = askedIn.has(`${text} ${finding}`);
-      settleCandidate(id, { status: isAskedLater ? 'superseded' : 'pending', promotedAt: null, rationale });
-      for (const draft of before) askedIn.add(`${draft} ${finding}`);
+      const passages = [sourceChunkId, ...fieldProvenance.map((entry) => entry.sourceChunkId ?? null)];
+      const isTold = passages.some((passage) => isStillShown(revised, text, passage));
+      const asks = isTold && !askedIn.has(`${text} ${finding}`);
+      settleCandidate(id, { status: asks ? 'pending' : 'superseded', promotedAt: null, rationale });
+      if (asks) for (const draft of before) askedIn.add(`${draft} ${finding}`);
     }
   }
 }
