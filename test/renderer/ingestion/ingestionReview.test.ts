@@ -145,6 +145,12 @@ test('an edit is stored only with a payload that is an object, and a ruling that
   await sees('ash wood');
   await press('Approve');
   await sees('The disk is full.');
+
+  await press('Edit…');
+  await page.getByLabel('Title', { exact: true }).fill('Typed while a draft was read');
+  for (const { id } of store.listCandidatesByStatus('pending')) store.updateCandidateStatus(id, 'superseded');
+  await press('Save');
+  await page.getByText('another entry has taken the place of this one').waitFor();
 });
 
 test('the summary of a promotion stands, and a later reading still shows its progress and its findings', async () => {

@@ -10,6 +10,9 @@ import { Toolbar } from '../../shared/layout/Toolbar';
 
 const GRADE_OPTIONS = GRADES.map((value) => ({ value, label: value }));
 
+const REPLACED =
+  'This text has been read again since you opened this, and another entry has taken the place of this one. Copy what you typed, and put it into that.';
+
 export function CandidateEditDialog({
   candidate,
   onSaved,
@@ -27,7 +30,9 @@ export function CandidateEditDialog({
   const saveEdit = useAction(async () => {
     const read = readPayload(payloadText);
     if ('why' in read) throw new Error(read.why);
-    const { id } = candidate;
+    const { id, status } = candidate;
+    const stored = await taleweft.ingestion.getCandidate(id);
+    if (!stored || (stored.status === 'superseded' && status !== 'superseded')) throw new Error(REPLACED);
     await taleweft.ingestion.updateCandidate(id, { title, qualityGrade, relevanceGrade, payload: read.payload });
     onSaved({ id, title });
     onClose();
