@@ -1,7 +1,7 @@
 import { aliasesBeside } from '../../../shared/identity/aliases';
 import { emptyCitedRange } from '../../../shared/identity/citedRanges';
 import { classifyContest } from '../../../shared/identity/fieldContest';
-import { PROFILE_TABLE } from '../../../shared/identity/nameSites';
+import { fieldOfColumn, PROFILE_TABLE } from '../../../shared/identity/nameSites';
 import { quoteNames } from '../../../shared/identity/names';
 import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type {
@@ -28,6 +28,7 @@ import {
   restateTaken,
   textIn,
 } from './authoredSteps';
+import { declinedFields } from './identityMerge';
 import { linkRefusal, planColumnConflicts } from './identityPlan';
 import { renameSubject } from './rename';
 
@@ -161,16 +162,16 @@ const contestedColumns = (kind: MergeSubjectKind, keep: string, absorb: string):
 export function previewAbsorb(kind: MergeSubjectKind, request: AbsorbRequest): AbsorbPreview {
   const { refusal, keep, absorb, keepRow, absorbRow } = checkAbsorb(kind, request);
   if (refusal) return { refusal, ...emptyPreview() };
-  // A canon record takes nothing from one that is out of canon, so the preview promises nothing from it.
-  const giver = absorbRow?.in_canon === 0 && keepRow?.in_canon === 1 ? null : absorbRow;
-  const names = [...aliasesIn(keepRow), ...aliasesIn(giver), absorb, keep];
+  const declines = declinedFields(kind, absorb, keep);
+  const names = [...aliasesIn(keepRow), ...aliasesIn(declines('aliases') ? null : absorbRow), absorb, keep];
   return {
     refusal,
     keepHasRow: true,
     absorbHasRow: absorbRow !== null,
     contested: contestedColumns(kind, keep, absorb),
     fillable: descriptionColumns(kind)
-      .map((column) => ({ column, absorbValue: textIn(giver, column) }))
+      .filter((column) => !declines(fieldOfColumn(column)))
+      .map((column) => ({ column, absorbValue: textIn(absorbRow, column) }))
       .filter(({ column, absorbValue }) => absorbValue.trim() !== '' && textIn(keepRow, column).trim() === ''),
     aliasesNow: aliasesIn(keepRow),
     aliasesAfter: { keepName: aliasesBeside(keep, names), absorbName: aliasesBeside(absorb, names) },

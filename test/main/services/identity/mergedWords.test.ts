@@ -7,7 +7,7 @@ import {
 import { rowOf, updateRows, valuesOf } from '../../../../src/main/db/queries/identity/tableRows';
 import { addFacts, addRows, changesSince, snapshotSeries } from '../../../../src/main/runs/identity/seriesRows';
 import { assembleRetconLedger } from '../../../../src/main/services/facts/retconLedger';
-import { absorbSubject } from '../../../../src/main/services/identity/absorb';
+import { absorbSubject, previewAbsorb } from '../../../../src/main/services/identity/absorb';
 import { applyDecision } from '../../../../src/main/services/identity/identityDecision';
 import { rollbackMerges } from '../../../../src/main/services/identity/identityMerge';
 import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
@@ -138,4 +138,46 @@ test.each([
   expect(Object.fromEntries(canon.map(({ field, assertedValue }) => [field, assertedValue]))).toEqual(hers);
   rollbackMerges(runId);
   expect(changesSince(before).filter((change) => !change.includes('"Eda"'))).toEqual([]);
+});
+
+const intoAnn = { keep: 'Ann', absorb: 'Edda' };
+
+test.each([
+  ['a merge', () => mergeSubject('character', 'Edda', 'Ann')],
+  ['an absorb', () => absorbSubject('character', intoAnn)],
+])(
+  "of a friend's record, %s takes into canon only what the author has typed there, and only where hers is silent",
+  (_, act) => {
+    addFriends();
+    updateRows('character_profiles', { name: 'Edda' }, { role: 'foil' });
+    updateRows('character_profiles', { name: 'Ann' }, { role: 'heroine' });
+    addFacts([
+      ['typed role', 'character', 'Edda', 'role', 'foil'],
+      ['proposed', 'character', 'Ann', 'build', 'slight', 'e6'],
+    ]);
+    updateRows('bible_facts', { id: 'typed role' }, { origin: 'authored', ratified: 1 });
+    updateRows('bible_facts', { id: 'proposed' }, { in_canon: 0 });
+    const before = snapshotSeries();
+    expect(previewAbsorb('character', intoAnn).fillable).toEqual([{ column: 'build', absorbValue: 'tall' }]);
+    const { runId } = act();
+    expect(rowOf('character_profiles', { name: 'Ann' })).toMatchObject({
+      build: 'tall',
+      occupation: '',
+      role: 'heroine',
+    });
+    const canon = listFactsForSubject('character', 'Ann').filter(({ inCanon }) => inCanon);
+    expect(canon.map(({ assertedValue }) => assertedValue).sort()).toEqual(['35', 'tall']);
+    rollbackMerges(runId);
+    expect(changesSince(before)).toEqual([]);
+  },
+);
+
+test('what the author typed into a record that she has ruled out herself stays out of canon', () => {
+  addFriends();
+  updateRows('character_profiles', { name: 'Edda' }, { canon_set_by: 'human' });
+  mergeSubject('character', 'Edda', 'Ann');
+  expect(rowOf('character_profiles', { name: 'Ann' })).toMatchObject({ build: '' });
+  expect(listFactsForSubject('character', 'Ann').find(({ field }) => field === 'build')).toMatchObject({
+    inCanon: false,
+  });
 });

@@ -1,5 +1,6 @@
+import { asText } from '../../../../shared/common/unknownValues';
 import { listElements, listOfElements } from '../../../../shared/identity/fieldContest';
-import { fieldOfColumn, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import { columnOfField, fieldOfColumn, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type {
   ColumnConflict,
   DecidedBy,
@@ -7,6 +8,7 @@ import type {
   MergeCheck,
   MergePlan,
   MergeResult,
+  MergeSubjectKind,
 } from '../../../../shared/types/identity/identity';
 import type { MergePayload } from '../../../../shared/types/identity/identityLedger';
 import { archiveRecord } from '../../../db/queries/facts/supersededQueries';
@@ -20,6 +22,7 @@ import {
   deleteRows,
   hasRow,
   rowOf,
+  rowsOf,
   tableExists,
   updateRows,
 } from '../../../db/queries/identity/tableRows';
@@ -38,22 +41,40 @@ function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | 
   return losing.every((element) => kept.includes(element)) ? null : listOfElements(new Set([...kept, ...losing]));
 }
 
+/**
+ * What a canon record doesn't take from one that is out of canon: all but the author's own word on what it leaves open
+ * itself. Where she has ruled the other record out, she has ruled out her word with it.
+ */
+export function declinedFields(kind: MergeSubjectKind, losing: string, canonical: string): (field: string) => boolean {
+  const [gone, kept] = [losing, canonical].map((name) => rowOf(PROFILE_TABLE[kind], { name }));
+  if (gone?.in_canon !== 0 || kept?.in_canon !== 1) return () => false;
+  if (gone.canon_set_by === 'human') return () => true;
+  const vouched = rowsOf(FACTS, { subject_kind: kind, subject_ref: losing, in_canon: 1 }).filter(isHerWord);
+  const given = vouched.filter(({ field, asserted_value }) => {
+    const [said, own] = [gone, kept].map((row) => asText(row[columnOfField(String(field))]));
+    return said === asserted_value && (own === said || own?.trim() === '');
+  });
+  return (field) => !given.some((fact) => fact.field === field);
+}
+
 /** What a record is called beside its name. A correction made under the old name doesn't fit the new one. */
 const NAMING_COLUMNS = ['full_name', 'short_form', 'scene_heading_format'];
 
 /**
  * What the author typed or confirmed of the losing record takes the place of what a reading says of the kept one, unless
  * she has confirmed that too. Whatever she typed has a fact, so a text without one is a reading's. Where the kept record
- * says nothing, a text that fills it comes with its own fact, and not under somebody's proposal.
+ * says nothing, a text that fills it comes with its own fact, and not under somebody's proposal. In an absorb she has
+ * chosen between two texts herself.
  */
-function preferHerWord({ kind, losing, canonical, payload, decidedBy }: Merge): void {
+function preferHerWord({ kind, losing, canonical, payload, decidedBy, declines }: Merge, isAbsorb: boolean): void {
   for (const { column, canonicalValue, losingValue } of listDifferingColumns(kind, losing, canonical)) {
-    if (NAMING_COLUMNS.includes(column)) continue;
     const field = fieldOfColumn(column);
+    const isOpen = canonicalValue.trim() === '';
+    if (NAMING_COLUMNS.includes(column) || declines?.(field) || (isAbsorb && !isOpen)) continue;
     const [hers, read] = [losing, canonical].map((name) => getFactRow(kind, name, field));
     if (hers?.asserted_value !== losingValue || hers.in_canon !== 1) continue;
     const isReadings = !read || (read.asserted_value === canonicalValue && !isHerWord(read));
-    const isBehind = canonicalValue.trim() === '' ? read && isProposal(read) : isReadings && isHerWord(hers);
+    const isBehind = isOpen ? read && isProposal(read) : isReadings && isHerWord(hers);
     if (!isBehind) continue;
     updateRows(PROFILE_TABLE[kind], { name: canonical }, { [column]: losingValue });
     payload.filledColumns.push({ column, oldValue: canonicalValue, newValue: losingValue });
@@ -68,17 +89,18 @@ function preferHerWord({ kind, losing, canonical, payload, decidedBy }: Merge): 
 
 /** Time stamps stay as they are, here and everywhere in a merge: the undo gives back the very same rows. */
 function foldProfile(merge: Merge): void {
-  const { kind, losing, canonical, payload, isOutcast } = merge;
+  const { kind, losing, canonical, payload, declines } = merge;
   const table = PROFILE_TABLE[kind];
   payload.profileRow = rowOf(table, { name: losing });
   if (!payload.profileRow || !hasRow(table, { name: canonical })) return;
   for (const differing of listDifferingColumns(kind, losing, canonical)) {
     const { column, canonicalValue: oldValue, losingValue } = differing;
-    const newValue = isOutcast ? null : filledValue(differing);
+    const isDeclined = declines?.(fieldOfColumn(column));
+    const newValue = isDeclined ? null : filledValue(differing);
     // A fact that came over whole would be written over by the next reading, since the record doesn't say the same.
     const moved = getFactRow(kind, canonical, fieldOfColumn(column));
     if (newValue === null && moved?.asserted_value === losingValue) archiveHerWord(moved, canonical, merge);
-    if (isOutcast) {
+    if (isDeclined) {
       payload.declinedColumns ??= [];
       payload.declinedColumns.push({ column, value: losingValue, reason: 'loser-out-of-canon' });
       continue;
@@ -100,11 +122,9 @@ function applyOneMerge(group: FoldPlan, losing: string, result: MergeResult, dec
     payload.tablesNamingCanonical = tablesHoldingName({ kind, losing: canonical, canonical: losing });
     if (kind === 'location' && findPlaceNamed(canonical)) payload.canonicalWasOnMap = true;
   }
-  const [gone, kept] = [losing, canonical].map((name) => rowOf(PROFILE_TABLE[kind], { name }));
-  const isOutcast = gone?.in_canon === 0 && kept?.in_canon === 1;
-  const merge = { kind, losing, canonical, payload, result, decidedBy, isOutcast };
-  // In an absorb she has chosen between the two texts herself.
-  if (!isOutcast && identityClass !== 'authored-absorb') preferHerWord(merge);
+  const declines = declinedFields(kind, losing, canonical);
+  const merge = { kind, losing, canonical, payload, result, decidedBy, declines };
+  preferHerWord(merge, identityClass === 'authored-absorb');
   moveName(merge);
   foldProfile(merge);
   return payload;

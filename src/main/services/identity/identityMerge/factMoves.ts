@@ -94,20 +94,21 @@ function moveFact(site: MergeSite, row: SiteRow, losingFact: TableRow, merge: Me
     return dropFact(id, merge);
   }
   const { result } = merge;
+  const isDeclined = merge.declines?.(String(losingFact.field));
   // Asked now: an earlier name of the same group may have brought the field along since the plan was made.
   const [winner] = valuesOf(FACTS, 'id', keyAfter(site, row));
   const countsAsRow = site.shape === 'relationship-triple' || site.shape === 'skill-pipe';
   if (winner) {
     const saysTheSame = hasRow(FACTS, { id: winner, asserted_value: losingFact.asserted_value ?? null });
     if (!saysTheSame) archiveHerWord(losingFact, row.rewritten, merge);
-    if (!merge.isOutcast) merge.payload.rowOps.push(...keepRulings(losingFact, String(winner)));
+    if (!isDeclined) merge.payload.rowOps.push(...keepRulings(losingFact, String(winner)));
     const outcome = foldFact(losingFact, String(winner), merge);
     result[countsAsRow ? 'rowsRewritten' : 'factsMergedEvidence'] += 1;
     if (!countsAsRow) result.citationsReparented += outcome.movedEvidenceIds.length;
     return outcome;
   }
   updateRows(FACTS, { id }, { subject_ref: row.rewritten });
-  if (merge.isOutcast && site.shape === 'scalar') merge.payload.rowOps.push(...keepOutOfCanon(losingFact));
+  if (isDeclined && site.shape === 'scalar') merge.payload.rowOps.push(...keepOutOfCanon(losingFact));
   result[countsAsRow ? 'rowsRewritten' : 'factsRenamed'] += 1;
   const evidenceIds = site.shape === 'scalar' ? valuesOf(EVIDENCE, 'id', { fact_id: id }) : [];
   return { winningFactId: null, movedEvidenceIds: evidenceIds.map(String) };

@@ -7,8 +7,8 @@ export interface Merge extends NameChange {
   payload: MergePayload;
   result: MergeResult;
   decidedBy: DecidedBy;
-  /** The losing record is out of canon and the kept one in it, which then takes nothing from it. */
-  isOutcast?: boolean;
+  /** Whether the kept record doesn't take what the losing one says in a field. */
+  declines?(field: string): boolean;
 }
 
 export const emptyPayload = (): MergePayload => ({
