@@ -82,7 +82,7 @@ test('an earlier draft that she wants back costs nothing, also once the bible ha
 
   // Nothing new is found in it that could be promoted, and search knows its words all the same.
   await read(fileWith('salt.md', later[0] ?? ''), { hand: 'author', materialKind: 'prose' });
-  expect(searchAll('terns', { entityType: 'prose' })).not.toEqual([]);
+  await expect.poll(() => searchAll('terns', { entityType: 'prose' })).not.toEqual([]);
 });
 
 test('what she promotes while a reading waits is in the bible once, and nothing of it is asked again', async () => {

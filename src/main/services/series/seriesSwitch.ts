@@ -86,8 +86,8 @@ export function openSeries(series: SeriesRecord): OpeningNotice | null {
 }
 
 /**
- * Follows the opening of a series, once nothing waits for it, each reading and each promotion. A manuscript enters the search
- * here, and so does what a broken-off derivation or another program wrote past it.
+ * Follows the opening of a series, once nothing waits for it, each promotion, and the reading of a draft. A manuscript enters
+ * the search here, and so does what a broken-off derivation or another program wrote past it.
  */
 export async function checkSearch(): Promise<void> {
   const path = currentDatabasePath();

@@ -12,7 +12,7 @@ import {
 import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
-import { listRevisedTexts } from '../../../db/queries/facts/documents';
+import { listEarlierDrafts, listRevisedTexts } from '../../../db/queries/facts/documents';
 import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
@@ -32,6 +32,7 @@ import { getRun, getRunsForDocument, recordModelUsed } from '../../../db/queries
 import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkExtractor } from '../../lanes/extraction';
+import { checkSearch } from '../../series/seriesSwitch';
 import { planThenWrite } from '../../tasks/readInSlices';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { withPurpose } from '../lateAnswers/purpose';
@@ -356,6 +357,8 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
   const stored = await replaceReading(documentId, plan, all, options);
   const { sourcedCount, merged, ruledBefore, mergedCount, fieldsUnioned, valueConflicts, byType } = stored;
   creditReplayedModels(documentId, plan, options);
+  // What a draft tells as before is in the bible already, and no promotion follows that would look after the search.
+  if (listEarlierDrafts(documentId).length > 0) await checkSearch();
   return {
     worthyChunks: plan.worthy,
     extracted: sourcedCount,

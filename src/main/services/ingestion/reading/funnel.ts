@@ -8,7 +8,6 @@ import { finishRun, openRun, type RunOpening, setRunCounts } from '../../../db/q
 import { isBatchGone, lostBatch } from '../../ai/batchRun';
 import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/laneProgress';
 import type { ChunkClassifier } from '../../lanes/triageClassifier';
-import { checkSearch } from '../../series/seriesSwitch';
 import { finishTask } from '../../tasks/taskRegistry';
 import { followText } from '../chapters/chapterSpineRun';
 import { intakeAndChunk, type SourceInput } from '../intake/intakeAndChunk';
@@ -162,7 +161,6 @@ export async function recordEnd<
 >(id: string, read: () => Promise<Summary>): Promise<RecordedOutcome<Summary>> {
   try {
     const summary = await read();
-    await checkSearch();
     const { candidatesCreated: count, chunksSubmitted: sent, chunksFailed, failure } = summary.extraction;
     const outcome = { count, noun: count === 1 ? 'thing to review' : 'things to review' };
     const [news] = chapterNews(summary.chapters);
