@@ -5,6 +5,11 @@ const FULL = 'Mara came down to the ford after dark, and the water stood higher 
 
 test.each([
   { kind: 'a wrapped file', text: `${FULL}\never.\n\n${FULL}\n\nEnd.`, shown: `${FULL} ever.\n\n${FULL}\n\nEnd.` },
+  {
+    kind: 'a wrapped file with a paragraph that was typed into it',
+    text: `${FULL}\never.\n\n${FULL} she had ever seen it.`,
+    shown: `${FULL} ever.\n\n${FULL} she had ever seen it.`,
+  },
   { kind: 'verse with one long line', text: `The tide is late,\n${FULL}\nthe gate.` },
   { kind: 'typed paragraphs, one a line', text: `${FULL}\n${FULL} she had ever seen it.` },
   { kind: 'paragraphs set off by a tab', text: `${FULL}\n\tShe waited.` },

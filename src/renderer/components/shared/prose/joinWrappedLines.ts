@@ -15,7 +15,9 @@ const wasFull = (line = '', nextWord = ''): boolean => `${line} ${nextWord}`.len
  * their lines. A blank takes the place of each such break, so every position stays what it was.
  */
 export function joinWrappedLines(text: string): string {
-  if (LONGER_THAN_A_WRAP.test(text)) return text;
+  // A long line that stands alone may have been typed here, among those that came from a file.
+  const paragraphs = text.split(/\n[^\S\n]*\n/).map((paragraph) => paragraph.trim());
+  if (paragraphs.some((lines) => lines.includes('\n') && LONGER_THAN_A_WRAP.test(lines))) return text;
   const broken = [...text.matchAll(BROKEN_LINE)];
   const full = broken.filter(([, line, nextWord]) => wasFull(line, nextWord));
   if (full.length < broken.length * LEAST_WRAPPED_SHARE) return text;
