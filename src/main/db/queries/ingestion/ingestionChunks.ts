@@ -38,25 +38,26 @@ const UNLABELLED: Labels = {
   triagedBookKey: '',
 };
 
-type Worded = Pick<StoredChunk, 'text'>;
+type Worded = Pick<StoredChunk, 'wordsHash'>;
 
 const saysTheSameAs = (passages: readonly Worded[]): SQL =>
-  inArray(chunks.wordsHash, idsIn([...new Set(passages.map(({ text }) => hashWords(text)))]));
+  inArray(chunks.wordsHash, idsIn([...new Set(passages.map(({ wordsHash }) => wordsHash))]));
 
 /** Gives passages of a new text the labels that a model gave to equal ones, such as those of the draft before. */
-export function withKnownLabels<Draft extends DocumentChunk>(drafts: readonly Draft[]): (Draft & Labels)[] {
+export function withKnownLabels<Draft extends DocumentChunk>(drafts: readonly Draft[]): (Draft & Worded & Labels)[] {
+  const passages = drafts.map((draft) => ({ ...draft, wordsHash: hashWords(draft.text) }));
   const { wordsHash, segmentKind } = chunks;
   const labels = Object.fromEntries(LABELS.map((label) => [label, chunks[label]])) as Pick<typeof chunks, keyof Labels>;
   const known = getDatabase()
     .select({ wordsHash, segmentKind, labels })
     .from(chunks)
-    .where(and(eq(chunks.triageStage, 'llm'), saysTheSameAs(drafts)))
+    .where(and(eq(chunks.triageStage, 'llm'), saysTheSameAs(passages)))
     .orderBy(chunks.triagedAt)
     .all();
   const byPassage = new Map(known.map((passage) => [`${passage.segmentKind} ${passage.wordsHash}`, passage.labels]));
-  return drafts.map((draft) => ({
-    ...draft,
-    ...(byPassage.get(`${draft.segmentKind} ${hashWords(draft.text)}`) ?? UNLABELLED),
+  return passages.map((passage) => ({
+    ...passage,
+    ...(byPassage.get(`${passage.segmentKind} ${passage.wordsHash}`) ?? UNLABELLED),
   }));
 }
 
@@ -67,10 +68,10 @@ export const hasAnswersAbout = (passages: readonly Worded[]): boolean => countRo
 
 /**
  * What is in the bank about passages that say the same, in any text: the answer of the latest text whose bank key is wanted,
- * by the hash of the passage that it is wanted for.
+ * by the hash of their words.
  */
 export function answersAbout(
-  passages: readonly Pick<StoredChunk, 'text' | 'chunkHash'>[],
+  passages: readonly Worded[],
   isWanted: (bankKey: string) => boolean,
 ): Map<string, Pick<StoredChunk, 'extractionAnswer' | 'extractionAnswerKey'>> {
   const { wordsHash, extractionAnswer, extractionAnswerKey } = chunks;
@@ -84,20 +85,14 @@ export function answersAbout(
     .all()
     .filter((row) => isWanted(row.extractionAnswerKey));
   const latest = new Map(banked.map((row) => [row.wordsHash, row.rowid]));
-  const wanted = new Map(
-    passages.flatMap((passage) => {
-      const row = latest.get(hashWords(passage.text));
-      return row === undefined ? [] : [[passage.chunkHash, row] as const];
-    }),
-  );
   const answers = getDatabase()
     .select({ rowid, extractionAnswer, extractionAnswerKey })
     .from(chunks)
-    .where(sql`rowid IN ${idsIn([...wanted.values()])}`)
+    .where(sql`rowid IN ${idsIn([...latest.values()])}`)
     .all();
   const byRow = new Map(answers.map(({ rowid: row, ...answer }) => [row, answer]));
   return new Map(
-    [...wanted].flatMap(([hash, row]) => {
+    [...latest].flatMap(([hash, row]) => {
       const answer = byRow.get(row);
       return answer ? [[hash, answer] as const] : [];
     }),
@@ -112,9 +107,7 @@ const addChunk = preparedInsert(chunks, [
 
 export function insertChunks(documentId: string, drafts: readonly DocumentChunk[]): number {
   inTransaction(() => {
-    for (const draft of withKnownLabels(drafts)) {
-      addChunk({ ...draft, id: randomUUID(), documentId, wordsHash: hashWords(draft.text) });
-    }
+    for (const draft of withKnownLabels(drafts)) addChunk({ ...draft, id: randomUUID(), documentId });
   });
   return drafts.length;
 }

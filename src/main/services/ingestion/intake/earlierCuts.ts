@@ -67,7 +67,7 @@ function cutsBetween(unchanged: readonly Span[], { paragraphStarts }: Places): S
     const rest = (border - last) % FULL_CHUNK_CHARS;
     if (border - last > FULL_CHUNK_CHARS && rest < LEAST_LENGTH) {
       const middle = border - (FULL_CHUNK_CHARS + rest) / 2;
-      cuts.add(paragraphStarts.find((start) => start >= middle) ?? border);
+      cuts.add(Math.min(border, paragraphStarts.find((start) => start >= middle) ?? border));
     }
     cuts.add(border);
     last = border;

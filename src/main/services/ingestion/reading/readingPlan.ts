@@ -32,7 +32,7 @@ const readUnder = (chunk: Partial<Read>): string | null => (isLost(chunk) ? null
 /** What nobody has read yet of a text that isn't stored is missing. */
 export type TriagedChunk = Pick<
   StoredChunk,
-  'text' | 'chunkHash' | 'segmentKind' | 'triageStage' | 'triageWorth' | 'triagedBookKey'
+  'text' | 'chunkHash' | 'wordsHash' | 'segmentKind' | 'triageStage' | 'triageWorth' | 'triagedBookKey'
 > &
   Partial<Banked>;
 
@@ -199,12 +199,12 @@ export function planPassages<Chunk extends TriagedChunk>(
   const fromOtherTexts = answersFromOtherTexts(worthy, { readerModels });
 
   for (const chunk of worthy) {
-    const { id, chunkHash } = chunk;
+    const { id, wordsHash } = chunk;
     const producers = producersByChunk.get(id);
     const countsUnder = (goesOn && readUnder(chunk)) || priorKey;
     const run = { priorKey: countsUnder, force, readerModels, producers, hasCandidates: producers !== undefined };
     const { reuse, reason } = canReuseExtraction(chunk, run);
-    const elsewhere = fromOtherTexts.get(chunkHash);
+    const elsewhere = fromOtherTexts.get(wordsHash);
     const banked = answerFor(chunk, { priorKey: countsUnder, readerModels }) ?? (elsewhere && { ...elsewhere, id });
     const answer =
       canReplayExtraction(chunk, { priorKey: countsUnder, force, hasBankedAnswer: !!banked }).reuse && banked;
