@@ -88,8 +88,9 @@ test('a cancelled export leaves the line of the one before, and a failed one tak
     'brief:export': () => answers.shift() ?? Promise.reject(new Error('The disk is full.')),
   });
   for (const _ of ['written', 'cancelled']) {
-    await button('Export the notes…').click();
+    await button('Export the notes…').press('Enter');
     await see('Written to /home/ada/ford.md (1,234 bytes)');
+    await button('Export the notes…').and(page.locator(':focus')).waitFor();
   }
   await button('Export the notes…').click();
   await see('The disk is full.');
@@ -107,7 +108,7 @@ const CUT_SHORT: GenerationAnswer = {
   words: 900,
   targetWords: 1200,
   outputTruncated: true,
-  retry: { changes: 'targetWords', label: 'Ask for less', targetWords: 600, cpuOnly: false, billable: true },
+  retry: { changes: 'targetWords', label: 'Ask for more', targetWords: 2400, cpuOnly: false, billable: true },
 };
 
 test('a second run is offered only for the chapter of the first', async () => {
@@ -128,7 +129,7 @@ test('a second run is offered only for the chapter of the first', async () => {
   second.arrive();
   await see('900 words written, against 1,200 asked for.');
   expect(await button('Try again with that change').count()).toBe(0);
-  expect(retries.map((retry) => retry ?? null)).toEqual([null, { targetWords: 600, cpuOnly: false }]);
+  expect(retries.map((retry) => retry ?? null)).toEqual([null, { targetWords: 2400, cpuOnly: false }]);
 });
 
 test('a scene goes on while she looks elsewhere, and its request is hers until it is written', async () => {
@@ -160,6 +161,42 @@ test('a scene goes on while she looks elsewhere, and its request is hers until i
   await button('Locations (1 of 1 checked)').click();
   await page.getByRole('checkbox', { name: 'Quay', exact: true }).uncheck();
   await page.getByText('900 words written').waitFor({ state: 'detached' });
+});
+
+test('a scene and its request are there when she comes back from another series, written or not', async () => {
+  const [scene, asked] = [heldBack(), [] as unknown[]];
+  const { page, push, button, see, choose } = await openBrief({
+    ...BIBLE,
+    'writing:getLocations': () => [blankLocation('Quay')],
+    async 'writing:generate'(_chapterId, _order, _options, instruction) {
+      asked.push(instruction);
+      await scene.until;
+      return CUT_SHORT;
+    },
+  });
+  await page.evaluate(() => taleweft.series.create({ name: 'Lamp' }));
+  async function lookElsewhere(meanwhile?: () => void): Promise<void> {
+    const [own, other] = await page.evaluate(() => taleweft.series.list());
+    for (const series of [other, own]) {
+      await page.evaluate((id) => taleweft.series.switch(id), series?.id ?? '');
+      meanwhile?.();
+    }
+    await push('ready:navigate', '/writers-room');
+  }
+  await lookElsewhere();
+  await choose('Ch 2 — Ford');
+  const request = page.getByLabel('What should this piece do');
+  await request.fill('Bring Ada to the ford.');
+  await button('Write the text').click();
+  await see('the whole brief has been sent');
+  await lookElsewhere();
+  await see('the whole brief has been sent');
+  await lookElsewhere(scene.arrive);
+  await see('900 words written, against 1,200 asked for.');
+  await choose('Ch 2 — Ford');
+  expect(await request.inputValue()).toBe('Bring Ada to the ford.');
+  await button('Try again with that change').click();
+  await expect.poll(() => asked).toEqual(Array(2).fill('Bring Ada to the ford.'));
 });
 
 test('a refusal offers its way out, and the request stays', async () => {

@@ -91,6 +91,36 @@ test('a message that is not sent stays in its box, on other pages too, and is gi
   await page.getByLabel('Display name').waitFor();
 });
 
+test('she types on while the ghostwriter answers, and a message that failed comes back in front of that', async () => {
+  const answers = [heldBack(), heldBack()];
+  const [first, second] = answers;
+  const { page, press } = await openAt('/writers-room', {
+    'writing:send': async () => void (await answers.shift()?.until),
+  });
+  const openChat = () => page.getByRole('tab', { name: 'Chapter chat' }).click();
+  async function fail(answer = heldBack()): Promise<string> {
+    answer.arrive();
+    await page.getByText('Writing...').waitFor({ state: 'detached' });
+    await page.keyboard.type('!');
+    return page.getByLabel('Message').inputValue();
+  }
+  await page.getByLabel('Chapter', { exact: true }).selectOption({ index: 1 });
+  await openChat();
+  await page.getByLabel('Message').fill('What next?');
+  await press('Send');
+  await page.getByText('Writing...').waitFor();
+  await page.keyboard.type('And');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ArrowLeft');
+  expect(await fail(first)).toBe('What next?\nAn!d');
+
+  await page.keyboard.press('Enter');
+  await page.getByRole('tab').first().click();
+  await openChat();
+  await page.getByLabel('Message').pressSequentially('Or');
+  expect(await fail(second)).toBe('What next?\nAn!d\nOr!');
+});
+
 test('a chapter shows no message of another, however late it arrives', async () => {
   const slow = heldBack();
   let about = 'About';

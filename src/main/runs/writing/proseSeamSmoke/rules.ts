@@ -62,16 +62,16 @@ export function checkStructuredBodies({ ok }: Recorder): void {
 
 export function checkRetries({ ok }: Recorder): void {
   const after = (kind: WritingFailureKind, targetWords: number, cpuOnly = false) =>
-    retryPlan(kind, { targetWords, cpuOnly });
+    retryPlan(kind, { targetWords, cpuOnly }, 2400);
   ok(
-    '4j. ★★ a truncated run retries with a SMALLER ask — the parameter that moves is named',
-    ...matches(after('output-truncated', 1200), { changes: 'targetWords', targetWords: 600, cpuOnly: false }),
+    '4j. ★★ a truncated run retries with a LARGER ask — the parameter that moves is named',
+    ...matches(after('output-truncated', 1200), { changes: 'targetWords', targetWords: 2400, cpuOnly: false }),
   );
   ok(
     '4j. ★★ a dead daemon retries on the CPU — the PROCESSOR moves, never the size',
     ...matches(after('transport', 1200), { changes: 'processor', targetWords: 1200, cpuOnly: true }),
   );
-  const [alreadyOnCpu, atFloor] = [after('transport', 1200, true), after('output-truncated', 400)];
+  const [alreadyOnCpu, atFloor] = [after('transport', 1200, true), after('no-answer', 400)];
   ok(
     '4j. 🔴🔴 when NOTHING can change there is NO retry — the ruling, made mechanical',
     alreadyOnCpu === null && atFloor === null,
@@ -82,7 +82,7 @@ export function checkRetries({ ok }: Recorder): void {
     '4j. every offered retry differs from the attempt it follows — no repeat can be expressed',
     same(
       onCpu.map((plan) => plan?.cpuOnly && plan.targetWords),
-      [450, 300],
+      [450, 2400],
     ),
     onCpu,
   );

@@ -18,10 +18,10 @@ import { localRunOpts, proseWriterFor } from '../../lanes/ingestEngines';
 import { PROSE_TEMPERATURE, type ProseResult } from '../../lanes/proseWriter';
 import { refusal, type SceneRequest } from './sceneRequest';
 import {
+  outputLimit,
   refusalMessage,
   resolveTargetWords,
   retryPlan,
-  unitOutputTokens,
   type WritingFitVerdict,
   type WritingTarget,
   writingContextDemand,
@@ -33,11 +33,14 @@ import { unusedRunId, writeWritingRun } from './writingRuns';
 const log = createLogger('IPC');
 const unit = 'scene';
 
+const targetOf = (model?: string): WritingTarget =>
+  resolveTargetWords(model ? writingSizeFor(modelIdentity(model)) : { kind: 'never-run' });
+
 /** The model that is chosen to write, how much to ask of it, and its window where that can be read. */
 async function sizeModel(retryWords?: number) {
   const provider = resolveIngestProvider();
   const model = resolveModelTiers(provider)?.escalation;
-  const target = resolveTargetWords(model ? writingSizeFor(modelIdentity(model)) : { kind: 'never-run' });
+  const target = targetOf(model);
   const isLocal = !providerNeedsApiKey(provider);
   const window = model && isLocal ? (await probeModelContext(model)).trainedContext : null;
   return { model, isLocal, window, target: { ...target, targetWords: retryWords ?? target.targetWords } };
@@ -65,14 +68,15 @@ function retryAfter(result: ProseResult, provider: AiProvider, attempt: WritingA
   // The processor would be slower still than a model that ran out of time.
   const withoutProse = result.error && result.outage !== 'slow' ? 'transport' : 'no-answer';
   const kind = result.text === null ? withoutProse : 'output-truncated';
-  const plan = retryPlan(kind, attempt);
+  const plan = retryPlan(kind, attempt, targetOf(result.model).targetWords);
   // For a model elsewhere, or one that is set to the processor anyway, that would be the same call again.
   const changesNothing = plan?.changes === 'processor' && (providerNeedsApiKey(provider) || localRunOpts().cpuOnly);
   return plan && !changesNothing ? { ...plan, billable: providerBillsMoney(provider) } : null;
 }
 
 /** A call that failed tells nothing of how much the model writes. */
-function noteResult({ runId, callIndex, file, model, words, targetWords, ...run }: GenerationWritten, title: string) {
+function noteResult(written: Omit<GenerationWritten, 'retry'>, title: string): void {
+  const { runId, callIndex, file, model, words, targetWords, ...run } = written;
   const sample = { runId, callIndex, wordsWritten: words, wordsAsked: targetWords, truncated: run.outputTruncated };
   if (file) recordWritingSize(modelIdentity(model), { ...sample, refused: false });
   const outcome = file ? `wrote ${words} words` : 'REFUSED by the model';
@@ -112,7 +116,7 @@ async function generate(
   if (storeEarlier) return storeEarlier();
   const { model, isLocal, window, target } = await sizeModel(retryWith?.targetWords);
   const { targetWords } = target;
-  const numPredict = unitOutputTokens(unit, targetWords);
+  const numPredict = outputLimit(targetWords);
   const prompt = writingPrompt({ brief: brief.text, instruction, unit, targetWords });
   const systemChars = prompt.system.length;
   const briefChars = codePointCount(brief.text);
@@ -152,8 +156,8 @@ async function generate(
       result,
     });
     const { outputTruncated, error, durationMs } = result;
-    const written: GenerationWritten = {
-      ok: true,
+    const written = {
+      ok: true as const,
       runId,
       callIndex,
       file,
@@ -163,11 +167,10 @@ async function generate(
       outputTruncated,
       error,
       durationMs,
-      retry: retryAfter(result, authorisation.provider, { targetWords, cpuOnly }),
     };
     noteResult(written, site.sectionTitle);
     unstored.delete(asked);
-    return written;
+    return { ...written, retry: retryAfter(result, authorisation.provider, { targetWords, cpuOnly }) };
   };
   if (result.text !== null) unstored.set(asked, store);
   return store();

@@ -71,7 +71,6 @@ function ChoiceControl({ choice, choose }: { choice: IngestProviderSettings; cho
         ...(inForce ? [] : [{ value: '' as const, label: '— choose an AI —', disabled: true }]),
         ...choice.usable.map((provider) => ({ value: provider, label: AI_PROVIDER_LABELS[provider] })),
       ]}
-      disabled={choose.busy}
       onChange={(provider) => provider && choose.run(provider)}
     />
   );

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import type { ComponentProps, MouseEvent } from 'react';
+import { type ComponentProps, type MouseEvent, useState } from 'react';
 import { Tooltip } from '../status/Tooltip';
 
 const TONES = {
@@ -42,15 +42,20 @@ function sizeOf({ tone, small, children }: ButtonProps): string {
 // Without this, a busy button would still send the form that it stands in.
 const ignore = (event: MouseEvent): void => event.preventDefault();
 
-/** A busy button keeps the focus: one that is disabled would drop it, and the next key press would go nowhere. */
+/** It keeps the focus while it can't be pressed: whatever had it instead would be pressed by the next key. */
 export function Button(props: ButtonProps) {
   const { tone = 'plain', small, icon: Icon, busy = false, hint, onClick, className = '', children, ...rest } = props;
+  const [hasFocus, setFocus] = useState(false);
+  const isBusy = busy !== false;
   const button = (
     <button
       type="button"
       {...rest}
-      aria-disabled={busy !== false || undefined}
-      onClick={busy === false ? onClick : ignore}
+      onFocusCapture={() => setFocus(true)}
+      onBlurCapture={() => setFocus(false)}
+      disabled={rest.disabled && !hasFocus}
+      aria-disabled={isBusy || (rest.disabled && hasFocus) || undefined}
+      onClick={isBusy || rest.disabled ? ignore : onClick}
       className={`inline-flex max-w-full shrink-0 items-center justify-center gap-1.5 rounded-sm border font-medium transition-colors disabled:opacity-45 aria-disabled:opacity-70 ${hint ? '' : 'disabled:pointer-events-none'} ${sizeOf(props)} ${TONES[tone]} ${className}`}
     >
       {Icon &&

@@ -9,6 +9,7 @@ import {
 } from '../../../../shared/types/writing/brief';
 import { useRequest } from '../../../hooks/useRequest';
 import { readRoster } from '../../../stores/productionStore';
+import { forgetWrittenScene } from '../../../stores/sceneWriting';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { Section } from '../../shared/layout/Section';
@@ -53,7 +54,10 @@ export function BriefPanel({
   const roster = useRequest(() => readRoster(bookId, arrangementId), [bookId, arrangementId], [revision]);
   const selection = useWritingStore((store) => store.selection);
   const [options, setOptions] = useState(DEFAULT_BRIEF_OPTIONS);
-  const change = (changes: Partial<BriefOptions>) => setOptions((last) => ({ ...last, ...changes }));
+  function change(changes: Partial<BriefOptions>): void {
+    forgetWrittenScene();
+    setOptions((last) => ({ ...last, ...changes }));
+  }
   const subject = useMemo(
     () => ({ chapterId, arrangementId, revision, options: { ...options, selection, explicitOnly: true } }),
     [chapterId, arrangementId, revision, options, selection],

@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { WritingAttempt } from '../../../../shared/types/writing/writingRun';
 import { useAction } from '../../../hooks/useAction';
-import { forgetWrittenScene, useSceneWriting, writeScene } from '../../../stores/sceneWriting';
+import { useLastScene, writeScene } from '../../../stores/sceneWriting';
 import type { BriefSubject } from './useBriefPreview';
 
 export type BriefActions = ReturnType<typeof useBriefActions>;
@@ -10,7 +10,7 @@ export type BriefActions = ReturnType<typeof useBriefActions>;
 export function useBriefActions(subject: BriefSubject) {
   const { chapterId, arrangementId, options } = subject;
   const [exportLine, setExportLine] = useState<string | null>(null);
-  const { isWriting, written } = useSceneWriting();
+  const scene = useLastScene();
 
   const exporting = useAction(async (instruction: string) => {
     if (chapterId === null) return;
@@ -24,17 +24,11 @@ export function useBriefActions(subject: BriefSubject) {
     if (chapterId !== null) void writeScene(chapterId, arrangementId, options, instruction, retryWith);
   };
 
-  // Not when the author comes back to the page: a scene may have arrived meanwhile.
-  const shownFor = useRef(subject);
-  useEffect(() => {
-    if (shownFor.current === subject) return;
-    shownFor.current = subject;
-    setExportLine(null);
-    forgetWrittenScene();
-  }, [subject]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the line is that of the brief before
+  useEffect(() => setExportLine(null), [subject]);
 
   // An answer may come after another chapter was chosen, and a second run would then write, and bill, for that one.
-  const outcome =
-    written?.answer.ok && written.chapterId !== chapterId ? { ...written.answer, retry: null } : written?.answer;
-  return { exporting, exportLine, write, isWriting, outcome };
+  const answer = scene?.answer;
+  const outcome = answer?.ok && scene?.chapterId !== chapterId ? { ...answer, retry: null } : answer;
+  return { exporting, exportLine, write, isWriting: answer === null, outcome };
 }

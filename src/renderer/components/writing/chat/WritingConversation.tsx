@@ -96,26 +96,28 @@ function SendForm({
   onSend(text: string): Promise<boolean>;
 }) {
   const [text, setText] = useUnsentText(messageBox(chapterId), 'Your message to the ghostwriter');
+  const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const sending = useAction(async (message: string) => {
     let isSent = false;
     try {
       isSent = await onSend(message);
     } finally {
-      if (!isSent) setText(message);
+      if (!isSent) putBack(message);
     }
   });
-  const canSend = !isWriting && text.trim() !== '';
+  const canSend = !isWriting && !sending.busy && text.trim() !== '';
 
-  // A disabled box drops the focus. It gets it back unless the author has gone on elsewhere.
-  const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
-  useEffect(() => {
-    if (!isWriting && document.activeElement === document.body) box.current?.focus({ preventScroll: true });
-  }, [isWriting]);
-
+  /** In front of what she has typed meanwhile, and without taking her from the place where she types on. */
+  function putBack(message: string): void {
+    if (box.current?.value) box.current.setRangeText(`${message}\n`, 0, 0, 'preserve');
+    setText((now) => [message, now].filter(Boolean).join('\n'));
+  }
   function send(event: { preventDefault(): void }): void {
     event.preventDefault();
     if (!canSend) return;
     setText('');
+    // The button that she pressed is disabled now.
+    box.current?.focus();
     void sending.run(text.trim());
   }
   function sendOnEnter(event: KeyboardEvent): void {
@@ -131,7 +133,6 @@ function SendForm({
             label="Message"
             lines={2}
             placeholder="Write with your ghostwriter…"
-            disabled={isWriting}
             value={text}
             onChange={setText}
           />
