@@ -1,7 +1,19 @@
 import { CLAUDE_MAX_TOKENS } from '../../../../shared/ai/constants';
+import { CHARS_PER_TOKEN } from '../../../../shared/ingestion/chunkSize';
 import type { TranscriptEntry } from '../../../../shared/types/writing/chat';
-import { requiredContext, thinkingRoom } from '../../ai/ollama/ollamaContext';
+import { OLLAMA_ESTIMATE_MARGIN, thinkingRoom } from '../../ai/ollama/ollamaContext';
 import { type ChatModel, type ChatRequest, OLLAMA_CHAT_OUTPUT_TOKENS } from '../../lanes/writersRoomChatModels';
+
+/** Some models hold far more. But one message may make fifty calls, each with all of this. */
+const MOST_TOKENS = 200_000;
+
+/** How many characters the system text and the conversation may have together. */
+export async function roomForText(model: ChatModel, tools: ChatRequest['tools']): Promise<number> {
+  const window = Math.min((await model.trainedContext()) || MOST_TOKENS, MOST_TOKENS);
+  const answerTokens =
+    model.provider === 'ollama' ? OLLAMA_CHAT_OUTPUT_TOKENS + thinkingRoom(model.model) : CLAUDE_MAX_TOKENS;
+  return ((window - answerTokens) * CHARS_PER_TOKEN) / OLLAMA_ESTIMATE_MARGIN - JSON.stringify(tools).length;
+}
 
 export const leftOutNotice = (model: string): string =>
   `This conversation is too long to send all of it to ${model}, which is given only the newest messages. The earlier ones are all kept here; repeat what it should remember of them.`;
@@ -14,19 +26,11 @@ export async function newestThatFit(
   model: ChatModel,
   { system, tools, transcript }: ChatRequest,
 ): Promise<readonly TranscriptEntry[]> {
-  const window = await model.trainedContext();
-  if (!window) return transcript;
-  const demand = {
-    schemaChars: JSON.stringify(tools).length,
-    systemChars: system.length,
-    inputChars: 0,
-    outputTokens:
-      model.provider === 'ollama' ? OLLAMA_CHAT_OUTPUT_TOKENS + thinkingRoom(model.model) : CLAUDE_MAX_TOKENS,
-  };
+  let room = (await roomForText(model, tools)) - system.length;
   let start = transcript.findLastIndex(({ role }) => role === 'user');
   for (const [index, entry] of [...transcript.entries()].reverse()) {
-    demand.inputChars += JSON.stringify(entry).length;
-    if (requiredContext(demand) > window) return transcript.slice(Math.max(start, 0));
+    room -= JSON.stringify(entry).length;
+    if (room < 0) return transcript.slice(Math.max(start, 0));
     if (entry.role === 'user') start = index;
   }
   return transcript;
