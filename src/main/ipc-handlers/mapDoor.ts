@@ -1,7 +1,7 @@
-import { messageOf } from '../../shared/common/unknownValues';
 import type { Quantity } from '../../shared/types/app/task';
 import { currentDatabasePath, hasSeries } from '../db/database';
 import { finishRun, openRun, type RunOpening } from '../db/queries/ingestion/ingestionRuns';
+import { failureMessage } from '../services/app/failureMessage';
 import { resolveBookContext } from '../services/ingestion/bookIdentity';
 import { finishTask, startTask } from '../services/tasks/taskRegistry';
 import { pinWriteToEntry } from './frame';
@@ -13,7 +13,7 @@ async function buildAsRun<Summary>(opening: RunOpening, build: () => Summary | P
     finishRun(opening.id, 'done');
     return summary;
   } catch (failure) {
-    finishRun(opening.id, 'failed', messageOf(failure));
+    finishRun(opening.id, 'failed', failureMessage(failure));
     throw failure;
   }
 }
@@ -43,7 +43,7 @@ export async function runMapDoor<Summary>(
     finishTask(id, 'done', undefined, outcomeOf(summary));
     return summary;
   } catch (failure) {
-    finishTask(id, 'failed', messageOf(failure));
+    finishTask(id, 'failed', failureMessage(failure));
     throw failure;
   }
 }

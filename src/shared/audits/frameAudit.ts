@@ -8,9 +8,12 @@ import type { MovementWaypoint } from '../types/map/movement';
 import { withCounts } from './crossVariant';
 import { carrierOf, type FlaggedLeg, findingOf, isFlagged } from './legFindings';
 import { arcScaleOf, type LegInput } from './legJudgement';
-import { type AuditSnapshot, countLegBasis, type Leg, legsOf, measureLeg } from './legs';
+import { type AuditSnapshot, countLegBasis, isGuessed, type Leg, legsOf, type MeasuredLeg, measureLeg } from './legs';
 
-/** Moves across one local map that nobody could make. A leg that the globe has judged keeps that verdict. */
+/**
+ * Moves across one local map that nobody could make. A leg that the globe has judged keeps that verdict. Where the globe has
+ * only guessed, the map may know better.
+ */
 
 type PlacedStop = FrameWaypoint & { frameX: number; frameY: number };
 type FrameLeg = Leg<PlacedStop>;
@@ -87,18 +90,23 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
   const diagonal = extent ? Math.hypot(extent.maxX - extent.minX, extent.maxY - extent.minY) : 0;
   const hasScale = isOnIdentity || diagonal > 0;
   const findings: FrameFinding[] = [];
-  const legBasis = { storyTime: 0, sceneOrder: 0 };
+  const legBasis = { storyTime: 0, sceneOrder: 0, notJudged: 0 };
   const isPlaced = (stop: MovementWaypoint) => folded.foldOf(stop).point;
   const onThisMap = ({ mover, from, to, returns }: Leg<MovementWaypoint>) =>
     ({ mover, from: folded.waypointAt(from), to: folded.waypointAt(to), returns }) as FrameLeg;
+  // A country map has the globe's own coordinates. On any other, a place stands where somebody has put it.
+  const isGuessHere = (stop: PlacedStop) =>
+    isGuessed(snapshot.context, stop) && (isOnIdentity || stop.origin !== 'in-frame');
+  function measureHere(leg: FrameLeg): MeasuredLeg {
+    const isGuess = isGuessHere(leg.from) || isGuessHere(leg.to);
+    return measureLeg(snapshot.context, leg, { scale: scaleOf(leg, plane, diagonal), isGuess });
+  }
   for (const [mover, onGlobe] of snapshot.globeLegs) {
     yield;
     for (const leg of legsOf(mover, mover.waypoints.filter(isPlaced))) {
       const arrival = onGlobe.get(leg.to.eventId);
-      const measured =
-        arrival?.leg.from.eventId === leg.from.eventId
-          ? arrival.measured
-          : measureLeg(snapshot.context, leg, scaleOf(onThisMap(leg), plane, diagonal));
+      const isJudged = arrival?.leg.from.eventId === leg.from.eventId && arrival.measured.verdict.judged;
+      const measured = isJudged ? arrival.measured : measureHere(onThisMap(leg));
       countLegBasis(legBasis, leg, measured.verdict);
       if (isFlagged(measured)) findings.push(frameFinding(snapshot, onThisMap(leg), measured, diagonal));
     }

@@ -1,5 +1,5 @@
 import { DEFAULT_RATE_KMH, EARTH_RADIUS_KM } from '../timeline/travelRates';
-import type { LegJudgement, LegReason } from '../types/audits/audit';
+import type { LegBasisCounts, LegJudgement, LegReason } from '../types/audits/audit';
 
 /** Whether anybody could have made one leg of a journey. The globe and the local maps judge alike. */
 
@@ -30,6 +30,8 @@ export const arcScaleOf = (km: number): ArcScale => ({ kind: 'arc', arcDeg: (km 
 
 export interface LegInput {
   scale: ArcScale | WidthsScale;
+  /** Where an end lies was made up, and with it the distance. */
+  isGuess?: boolean;
   sameMoment: boolean;
   samePlace: boolean;
   /** Nobody travels into the past: the story only goes back to an earlier day. */
@@ -61,6 +63,9 @@ export function judgeLeg(leg: LegInput): LegVerdict {
   if (distance === null) {
     return { judged: false, why: 'This map has no size yet, so a distance on it cannot be judged.' };
   }
+  if (leg.isGuess && !leg.samePlace && distance > 0) {
+    return { judged: false, why: 'How far apart these places lie is only a guess, so it cannot be judged.' };
+  }
   const hours = leg.elapsedHours ?? 0;
   const basis = hours > 0 ? 'story-time' : 'scene-order';
   const pace = hours > 0 && onArc && paceClass && !leg.sameMoment ? { kmh: scale.km / hours, class: paceClass } : null;
@@ -79,6 +84,24 @@ export function judgeLeg(leg: LegInput): LegVerdict {
   const perScene = sceneSteps > 0 ? distance / sceneSteps : 0;
   const bound = onArc ? MAX_ARC_PER_SCENE_DEG : MAX_WIDTHS_PER_SCENE;
   return verdict(exceeds(perScene, bound) ? 'per-scene' : otherwise, perScene);
+}
+
+/** Whether there were moves to judge, and none could be: that is no clean result. */
+export const judgedNothing = (...maps: readonly LegBasisCounts[]): boolean =>
+  maps.some(({ notJudged }) => notJudged > 0) &&
+  maps.every(({ storyTime, sceneOrder }) => storyTime + sceneOrder === 0);
+
+export const ONLY_GUESSED =
+  'No move could be judged. These places were put on the globe by their direction from one another, so how far apart they lie is only a guess. Drag them to where they belong.';
+
+/** How many moves were judged, and by what; empty where nobody moves. */
+export function legBasisWords({ storyTime, sceneOrder, notJudged }: LegBasisCounts): string {
+  const parts = [
+    storyTime > 0 && `${storyTime} judged by the story's own time`,
+    sceneOrder > 0 && `${sceneOrder} judged by scene order (no story time)`,
+    notJudged > 0 && `${notJudged} not judged (the map doesn't know how far it is)`,
+  ].filter(Boolean);
+  return parts.length > 0 ? `Moves: ${parts.join(' · ')}.` : '';
 }
 
 export function paceLine(verdict: LegVerdict): string {

@@ -49,7 +49,7 @@ const OVERRIDES: Record<string, Words> = {
   },
 };
 
-const HIDDEN = new Set(['id']);
+const HIDDEN = new Set(['id', 'chapterId']);
 
 /** What a tie between two characters says beside its type, in the order in which it is shown. */
 export const TIE_DETAILS = [

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { DesktopWindow } from '../../../desktop';
-import { inTransaction, readSeriesFile } from '../../../src/main/db/database';
+import { getRawDatabase, inTransaction, readSeriesFile } from '../../../src/main/db/database';
 import { listFactsForSubject } from '../../../src/main/db/queries/facts/bibleFacts';
 import {
   lastRecordSavePlace,
@@ -10,7 +10,9 @@ import {
 } from '../../../src/main/db/queries/history/recordSaves';
 import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
 import { searchAll } from '../../../src/main/db/queries/knowledge/search';
+import { upsertPlace } from '../../../src/main/db/queries/map/mapPlaces';
 import { upsertCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
+import { inShapes, runMapDoor } from '../../../src/main/ipc-handlers/mapDoor';
 import { seedBible } from '../../../src/main/runs/ingestion/inference/inferenceFixture';
 import { slicesBack } from '../../../src/main/runs/ingestion/kit';
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
@@ -75,6 +77,34 @@ test.each(AI_PROVIDERS)('%s reads a book once, and it is promoted into facts tha
   const facts = listCharacterNames().flatMap((name) => listFactsForSubject('character', name));
   expect(facts.flatMap(({ evidence }) => evidence).filter(slicesBack)).toHaveLength(PEOPLE);
   expect(await charactersInGraph()).toBe(PEOPLE);
+});
+
+const fillDisk = () => getRawDatabase().pragma('max_page_count = 1'); // no less than it has
+
+test.each<{ task: string; begin: () => Promise<unknown> }>([
+  {
+    task: 'reading',
+    begin() {
+      duringExtraction(1, async () => fillDisk());
+      return ask(NOW, 'ingestion:runFunnel', book, { hand: 'author', who: { who: 'author' } });
+    },
+  },
+  {
+    task: 'map',
+    begin: () =>
+      runMapDoor(
+        'Fiji',
+        'basemap',
+        () => {
+          fillDisk();
+          upsertPlace({ id: 'suva', name: 'Suva', placeKind: 'other', description: 'tide '.repeat(100_000) });
+        },
+        () => inShapes(0),
+      ),
+  },
+])('a $task for which the disk has no room left says what to do', async ({ begin }) => {
+  await expect(begin()).rejects.toThrow();
+  expect(listTasks()[0]).toMatchObject({ state: 'failed', error: 'The disk is full. Make some room, then try again.' });
 });
 
 test('an inference that broke off says how many characters got an answer, and how to go on', async () => {

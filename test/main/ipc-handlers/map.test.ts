@@ -55,6 +55,18 @@ test.each(
   30_000,
 );
 
+test('before a first place stands on the globe, nobody is asked or paid for where the others lie from it', async () => {
+  setIngestProvider('anthropic');
+  plantWorld();
+  await ask(NOW, 'map:derive');
+  await ask(NOW, 'map:clearPosition', { id: 'london' });
+  standIn.reset();
+  window.ask.mockClear();
+  const listed = { placesUpserted: 3, unresolved: 2, lost: { relations: 0 } };
+  expect(await ask(NOW, 'map:derive')).toMatchObject(listed);
+  expect([standIn.questions, window.ask.mock.calls]).toEqual([[], []]);
+});
+
 test('a place that comes up while the question stands open is not sent, and costs no relation', async () => {
   setIngestProvider('anthropic');
   plantWorld();
@@ -86,6 +98,7 @@ test('nothing is sent or written without a yes, a confirmed placement or a serie
 
 test('the author is told in how many requests a large world is sent', async () => {
   setIngestProvider('anthropic');
+  plantWorld();
   for (let place = 1; place <= 201; place += 1) addLocation(`Village ${place}`, { description: 'By the river.' });
   window.ask.mockResolvedValueOnce(0);
   await ask(NOW, 'map:derive');

@@ -10,6 +10,7 @@ import { runWritersRoomLocalProof } from '../../../src/main/runs/writing/writers
 import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
 import { asRecord, valueAt } from '../../../src/shared/common/unknownValues';
+import { compareWithNow } from '../../../src/shared/history/savedValues';
 import { EMPTY_CHARACTER } from '../../../src/shared/records/blankRecords';
 import type { BibleSubjectKind } from '../../../src/shared/types/facts/bible';
 import { TIERS } from '../services/lanes/standInProviders';
@@ -306,6 +307,12 @@ test('chapters that change places keep their plans', async () => {
   }
   expect((await ask(NOW, 'writing:getDraft', 'ch01-chapter-plan.md'))?.content).toContain('Mara crosses.');
   expect((await ask(NOW, 'writing:getDraft', 'ch01-chapter-plan-2.md'))?.content).toContain('Tom drowns.');
+
+  const plan = { kind: 'draft', ref: 'ch01-chapter-plan.md' } as const;
+  await ask(NOW, 'writing:deleteDraft', plan.ref);
+  await ask(NOW, 'history:bringBack', plan);
+  const { entries, now } = await ask(NOW, 'history:listFor', plan);
+  expect(entries.map(({ snapshot }) => compareWithNow(snapshot, now ?? {}).differ)).toEqual([[], [], []]);
   await send('Go on.');
   expect(standIn.questions.at(-1)?.system).toContain('- ch01-chapter-plan.md (v1');
   expect(standIn.questions.at(-1)?.system).not.toContain('plan-2.md');

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { SUPPORT_TO } from '../../../src/shared/support/makerAddresses';
 import type { LogFileRow, SupportBundle } from '../../../src/shared/types/app/support';
 import type { TaskRecord } from '../../../src/shared/types/app/task';
+import type { CandidateListing } from '../../../src/shared/types/ingestion/candidate';
 import type { IngestionRun } from '../../../src/shared/types/ingestion/ingestionRun';
 import { faultsOf } from '../faultsOf';
 import { type Answers, openPage } from '../kit';
@@ -132,6 +133,7 @@ test('a reading that found nothing is not called ready, and says why where it re
 
 test('a reading that had nothing left to ask leaves the word to the one whose findings wait', async () => {
   const salt = { documentId: 'salt', state: 'done', chunksFailed: 0 };
+  const counts: CandidateListing['counts'] = { pending: 6 };
   const { push, page, shows } = await openWith({
     'ingestion:listRuns': () => [
       run({ ...salt, id: 'd', candidatesCreated: 0, chunksSubmitted: 0 }),
@@ -139,11 +141,16 @@ test('a reading that had nothing left to ask leaves the word to the one whose fi
       run({ ...salt, candidatesCreated: 6, chunksSubmitted: 3 }),
     ],
     'ingestion:listCandidates': () => ({
-      ...{ rows: [], page: 0, selectable: 0, counts: { pending: 6 }, types: [], awaitingPromotion: 0 },
+      ...{ rows: [], page: 0, selectable: 0, counts, types: [], awaitingPromotion: 0 },
       matching: 6,
     }),
   });
   await shows('Your story bible is ready — 6 things to review');
+  await shows('Nothing has been added yet');
+  counts.approved = 20;
+  await page.reload();
+  await shows('Your story bible is ready — 6 things to review');
+  expect(await page.getByText('Nothing has been added yet').count(), 'after another was promoted').toBe(0);
   const ended = { id: 'e', kind: 'ingest', state: 'done', title: 'Ingest salt.md', startedAt: AT, updatedAt: AT };
   await push('task:update', { ...ended, coverage: { read: 0, sent: 0 } } as TaskRecord);
   await shows('That finished, but nothing new came out of it');

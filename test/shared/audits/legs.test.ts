@@ -29,7 +29,9 @@ test.each<[string, string | null, string | null, number | null]>([
     positionInheritedFrom: null,
   });
   const leg = { mover: MINA, from: stop('whitby', 1), to: stop('budapest', 3), returns: false };
-  const { verdict } = measureLeg(globeContext(events, NO_VESSELS), leg, arcScaleOf(1600));
+  const { verdict } = measureLeg(globeContext({ events, places: [], lens: NO_VESSELS }), leg, {
+    scale: arcScaleOf(1600),
+  });
   expect(verdict).toMatchObject({ basis: kmh ? 'story-time' : 'scene-order' });
   expect('pace' in verdict && verdict.pace?.kmh).toBe(kmh ?? undefined);
 });

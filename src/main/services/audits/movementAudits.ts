@@ -21,7 +21,7 @@ import { loadVariantAxes } from './variantAxes';
 
 function* snapshotOf(book: Book, axes: VariantAxes, known?: StoryMovement): Steps<AuditSnapshot> {
   const story = known ?? (yield* storyMovementIn(book));
-  const context = globeContext(book.events, book.lens);
+  const context = globeContext(book);
   return { ...story, context, axes, globeLegs: yield* globeLegVerdicts(context, story.movement.movements) };
 }
 

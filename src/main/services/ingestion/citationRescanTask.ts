@@ -1,8 +1,8 @@
-import { messageOf } from '../../../shared/common/unknownValues';
 import type { RescanOutcome, RescanPreview } from '../../../shared/types/ai/lanes';
 import { currentDatabasePath } from '../../db/database';
 import { collectRescanRequests } from '../../db/queries/facts/citationReviewQueue';
 import { resolveIngestProviderDetailed, unlockKeyOf } from '../ai/apiKey';
+import { failureMessage } from '../app/failureMessage';
 import { rescannerFor } from '../lanes/ingestEngines';
 import { oneAtATime } from '../tasks/oneAtATime';
 import { finishTask, startTask } from '../tasks/taskRegistry';
@@ -17,7 +17,7 @@ export function previewCitationRescan(): RescanPreview {
   try {
     model = rescannerFor(provider).model;
   } catch (failure) {
-    return { provider, model: '', eligible: 0, alreadyScanned: 0, reason: messageOf(failure) };
+    return { provider, model: '', eligible: 0, alreadyScanned: 0, reason: failureMessage(failure) };
   }
   const eligible = collectRescanRequests({ notScannedBy: model }).length;
   return { provider, model, eligible, alreadyScanned: collectRescanRequests().length - eligible };
@@ -50,7 +50,7 @@ async function rescanAsTask({ asks, book }: Asked): Promise<RescanOutcome> {
     else finishTask(task.id, 'done', undefined, { count, noun: count === 1 ? 'passage' : 'passages' }, { read, sent });
     return outcome;
   } catch (failure) {
-    finishTask(task.id, 'failed', messageOf(failure));
+    finishTask(task.id, 'failed', failureMessage(failure));
     throw failure;
   }
 }

@@ -13,6 +13,8 @@ interface LastRun {
   run: IngestionRun;
   /** How much of what it found has neither been ruled on nor, once approved, promoted. */
   waiting: number;
+  /** Whether anything was promoted yet, of this reading or of an earlier one. */
+  hasAdded: boolean;
 }
 
 /** Not for want of a passage that is worth reading: of that its error tells. */
@@ -41,14 +43,16 @@ export const useLastRun = () =>
     const ended = runs.filter(({ id, kind, isAwaited }) => kind === 'ingest' && !isAwaited && !underWay.has(id));
     const run = ended.find(isNews);
     if (!run) return null;
-    const waiting = await countWaiting(run).catch(() => run.candidatesCreated);
-    const isSettled = run.state === 'done' && !run.chunksFailed && waiting === 0;
-    return isSettled && (await hasFoundAnything(run)) ? null : { run, waiting };
+    const review = await readReview(run).catch(() => ({ waiting: run.candidatesCreated, hasAdded: true }));
+    const isSettled = run.state === 'done' && !run.chunksFailed && review.waiting === 0;
+    return isSettled && (await hasFoundAnything(run)) ? null : { run, ...review };
   }, []);
 
-async function countWaiting({ id, candidatesCreated }: IngestionRun): Promise<number> {
-  const { matching, awaitingPromotion } = await taleweft.ingestion.listCandidates({ status: 'pending', reading: id });
-  return Math.min(matching + awaitingPromotion, candidatesCreated);
+async function readReview({ id, candidatesCreated }: IngestionRun): Promise<Omit<LastRun, 'run'>> {
+  const pending = await taleweft.ingestion.listCandidates({ status: 'pending', reading: id });
+  const { matching, awaitingPromotion, counts } = pending;
+  const waiting = Math.min(matching + awaitingPromotion, candidatesCreated);
+  return { waiting, hasAdded: (counts.approved ?? 0) > awaitingPromotion };
 }
 
 /** A new draft may say nothing but what she has ruled on before, and none of that is a thing to review. */
@@ -82,10 +86,10 @@ function narrateRun({ run, waiting }: LastRun): TaskNarration {
 }
 
 function describeRun(last: LastRun, finished: string): { headline: string; text: string } {
-  const { run, waiting } = last;
+  const { run, waiting, hasAdded } = last;
   if (run.state === 'done') {
-    const isUntouched = waiting === run.candidatesCreated;
-    const state = isUntouched ? 'Nothing has been added yet — that part is yours.' : 'You have been through the rest.';
+    const untouched = hasAdded ? '' : 'Nothing has been added yet — that part is yours.';
+    const state = waiting < run.candidatesCreated ? 'You have been through the rest.' : untouched;
     const { headline, ready, detail = ready ? state : '' } = narrateRun(last);
     return { headline, text: `Finished${finished && ` ${finished}`}. ${detail}`.trim() };
   }

@@ -122,7 +122,9 @@ function armedWords({ gestures: { placing, moveArmed, dropMissed }, tray, drop }
 function idleWords({ map: { data, error }, view: { editing } }: Jobs<HintJobs>): string | null {
   if (!data) return error ? null : 'Loading the map…';
   if (editing) return 'Drag a place to move it, or click open ground to make a new Location there.';
-  if (data.places.length === 0) return 'No places yet. Derive the map from your story bible, or make one in Edit mode.';
+  if (data.places.length === 0) {
+    return 'No places yet. Derive map lists those of your story bible, and can place them once you have put one on the globe.';
+  }
   if (data.places.some(isPositioned)) return null;
   return 'No place has a position yet. Put one on the globe; Re-derive then places those that are linked to it.';
 }

@@ -15,6 +15,7 @@ import {
   type TemporalAudit,
 } from '../../types/audits/audit';
 import type { IngestionRun } from '../../types/ingestion/ingestionRun';
+import { legBasisWords } from '../legJudgement';
 import { buildReadiness, CHECK_LABELS, type MeasuredSeries } from './readiness';
 import { type ScopeIndex, scopeForEvent, scopeForSubject, untraced } from './scope';
 
@@ -123,6 +124,7 @@ export function auditDraft(
     },
     warnings: [
       ...warningsOfRun(runId, run),
+      ...(spatial.legBasis.notJudged > 0 ? [`The globe: ${legBasisWords(spatial.legBasis)}`] : []),
       ...frames.flatMap(({ frameId, warnings }) => warnings.map((warning) => `Local map ${frameId}: ${warning}`)),
       ...blocked.filter((verdict) => verdict.findings > 0).map(understatement),
     ],

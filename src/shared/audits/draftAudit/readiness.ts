@@ -2,13 +2,16 @@ import { AUDIT_ANCHOR_KINDS, buildStoryClock } from '../../timeline/glideParamet
 import { sharedMoments } from '../../timeline/moments';
 import type {
   Auditor,
+  FrameAuditResult,
   ReadinessVerdict,
+  SpatialAuditResult,
   SpatialFindingKind,
   StructuralFindingKind,
   TemporalFindingKind,
 } from '../../types/audits/audit';
 import type { MapPlace } from '../../types/map/map';
 import { clockEventsOf, type StoryEvent } from '../../types/timeline/timeline';
+import { judgedNothing, ONLY_GUESSED } from '../legJudgement';
 
 /** Whether the series holds what each check needs. */
 
@@ -82,13 +85,30 @@ function needsOfTime(series: MeasuredSeries): Partial<Record<Check, Need>> {
   };
 }
 
-function needsOfMaps(series: MeasuredSeries, framesAudited: number): Partial<Record<Check, Need>> {
+/** The audits of movement, which may have had nothing but guesses to judge. */
+interface MovementSources {
+  spatial: Pick<SpatialAuditResult, 'legBasis'>;
+  frames: readonly Pick<FrameAuditResult, 'legBasis'>[];
+}
+
+function needOfGlobe(series: MeasuredSeries, { legBasis }: MovementSources['spatial']): Need {
+  if (judgedNothing(legBasis)) {
+    return {
+      measured: { have: 0, need: 1, of: legBasis.notJudged, unit: 'moves of a known distance' },
+      blockedReason: ONLY_GUESSED,
+    };
+  }
   const { placed, references } = countPositionedLocationRefs(series);
-  const frames = countFrames(series);
-  const ofGlobe: Need = {
+  return {
     measured: { have: placed, need: 2, of: references, unit: 'location references placed on the globe' },
     blockedReason: `No scene's location is a placed point on the globe. Distance can only be measured between places that sit somewhere, and ${placed} of ${references} location references in this bible resolve to one — scenes record their setting as a phrase ("the porch, then the kitchen"), which names no single place to put on a map.`,
   };
+}
+
+function needsOfMaps(series: MeasuredSeries, sources: MovementSources): Partial<Record<Check, Need>> {
+  const frames = countFrames(series);
+  const framesAudited = judgedNothing(...sources.frames.map(({ legBasis }) => legBasis)) ? 0 : sources.frames.length;
+  const ofGlobe = needOfGlobe(series, sources.spatial);
   const ofFrames: Need = {
     measured: { have: framesAudited, need: 1, of: frames, unit: 'local maps available to audit' },
     blockedReason:
@@ -106,11 +126,11 @@ function needsOfMaps(series: MeasuredSeries, framesAudited: number): Partial<Rec
 
 /** The structural checks need nothing, and always run. */
 export function buildReadiness(
-  sources: { frames: readonly unknown[] },
+  sources: MovementSources,
   findingsPerCheck: Readonly<Record<string, number>>,
   series: MeasuredSeries,
 ): ReadinessVerdict[] {
-  const needs = { ...needsOfTime(series), ...needsOfMaps(series, sources.frames.length) };
+  const needs = { ...needsOfTime(series), ...needsOfMaps(series, sources) };
   return Object.entries(CHECK_LABELS).map(([check, label]) => {
     const need = needs[check as Check];
     const verdict = { auditor: check.split(':')[0] as Auditor, check, label, findings: findingsPerCheck[check] ?? 0 };

@@ -17,6 +17,17 @@ export const isPlacedByAuthor = <Place extends Placement>(
 export const isLeftToSolver = (place: Placement): boolean =>
   !isPositioned(place) && !AUTHOR_OWNED_POSITION.has(place.positionSource);
 
+/**
+ * The places whose distance from all others is made up. The solver knows no more than a direction, and goes a fixed step
+ * that way. A room that it puts on the spot of its house is as sure as the house.
+ */
+export function guessedPlaceIds(places: readonly (Placement & Pick<MapPlace, 'id'>)[]): ReadonlySet<string> {
+  const spotOf = ({ lat, lon }: Placement) => `${lat},${lon}`;
+  const onGlobe = places.filter(isPositioned);
+  const sure = new Set(onGlobe.filter(({ positionSource }) => positionSource !== 'derived').map(spotOf));
+  return new Set(onGlobe.filter((place) => !sure.has(spotOf(place))).map(({ id }) => id));
+}
+
 /** Placed by hand and not marked canon yet: the author may hand it back to the solver. */
 export const isRevisableProvisional = (positionSource: PositionSource, uncertain: boolean): boolean =>
   positionSource === 'manual' && uncertain;

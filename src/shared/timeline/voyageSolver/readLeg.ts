@@ -28,6 +28,7 @@ export const legsFromWaypoints = (
   frame: { id: string; name: string },
   waypoints: readonly VesselWaypoint[],
   anchorOf: (eventId: string) => string | null | undefined,
+  guessed: ReadonlySet<string> = new Set(),
 ): VoyageLeg[] =>
   waypoints.flatMap((to, at) => {
     const from = waypoints[at - 1];
@@ -47,6 +48,7 @@ export const legsFromWaypoints = (
       fromLon: from.lon,
       toLat: to.lat,
       toLon: to.lon,
+      isGuess: guessed.has(from.placeId) || guessed.has(to.placeId),
       fromAnchor: anchorOf(from.eventId) ?? null,
       toAnchor: anchorOf(to.eventId) ?? null,
     };
@@ -63,7 +65,8 @@ export function pickStatedRate(rates: readonly StatedRate[], fromSeq: number, to
 
 type Distance = Pick<LegReading, 'distanceKm' | 'distanceAbsent' | 'belowFloor'>;
 
-function measureDistance({ fromLat, fromLon, toLat, toLon, fromPlaceName, toPlaceName }: VoyageLeg): Distance {
+function measureDistance(leg: VoyageLeg): Distance {
+  const { fromLat, fromLon, toLat, toLon, isGuess, fromPlaceName, toPlaceName } = leg;
   const unmeasured = (reason: string) => ({ distanceKm: null, distanceAbsent: { reason }, belowFloor: false });
   if (fromLat === null || fromLon === null) {
     return unmeasured(
@@ -73,6 +76,7 @@ function measureDistance({ fromLat, fromLon, toLat, toLon, fromPlaceName, toPlac
   if (toLat === null || toLon === null) {
     return unmeasured(`${toPlaceName} carries no position on the globe, so the distance cannot be measured.`);
   }
+  if (isGuess) return unmeasured('How far apart they lie is only a guess, so the distance cannot be measured.');
   const distanceKm = greatCircleKm({ lat: fromLat, lon: fromLon }, { lat: toLat, lon: toLon });
   return { distanceKm, distanceAbsent: null, belowFloor: !isMeasurableLeg(distanceKm) };
 }

@@ -56,6 +56,8 @@ export interface LegJudgement {
 export interface LegBasisCounts {
   storyTime: number;
   sceneOrder: number;
+  /** Of these nobody knows how long they are. They are neither sound nor wrong. */
+  notJudged: number;
 }
 
 export interface LegFinding<Kind extends string> extends AuditFinding<Kind> {
@@ -81,7 +83,7 @@ export interface SpatialFinding extends LegFinding<SpatialFindingKind> {
 }
 
 export interface SpatialAuditResult extends AuditResult<SpatialFinding> {
-  /** Flagged or not, so that nothing measured isn't taken for nothing wrong. */
+  /** Those that were judged, flagged or not, so that nothing measured isn't taken for nothing wrong. */
   legsMeasured: number;
   /** These findings are not among `counts`. */
   sameVesselCount: number;

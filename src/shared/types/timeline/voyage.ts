@@ -16,6 +16,8 @@ export interface VoyageLeg {
   fromLon: number | null;
   toLat: number | null;
   toLon: number | null;
+  /** Where an end lies was made up. */
+  isGuess?: boolean;
   fromAnchor: string | null;
   toAnchor: string | null;
 }

@@ -304,4 +304,7 @@ test("a voyage takes its dates from the events, and its craft and slowest rate f
     report: { legs: 1, contradictions: 1 },
   });
   expect(voyageFindings()).toMatchObject([{ eventId: eventOf('Hong Kong').id }]);
+
+  plantPlace('Hong Kong', [22.3069, 114.1831], 'settlement', 'derived');
+  expect(voyageFindings(), 'a distance that the solver made up contradicts nobody').toEqual([]);
 });

@@ -64,7 +64,11 @@ export function checkGlobe(): string {
     [counts, sameVesselCount],
     [{ 'impossible-travel': 3, 'instantaneous-bilocation': 1 }, 1],
   );
-  expect('every leg is counted, flagged or not', [legsMeasured, legBasis], [9, { storyTime: 1, sceneOrder: 6 }]);
+  expect(
+    'every leg is counted, flagged or not',
+    [legsMeasured, legBasis],
+    [9, { storyTime: 1, sceneOrder: 6, notJudged: 0 }],
+  );
   return `${findings.length} ${legsMeasured} ${sameVesselCount}`;
 }
 

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
-import { messageOf } from '../../../../shared/common/unknownValues';
 import type { BookContext } from '../../../../shared/types/ai/ai';
 import type { StoredDocument } from '../../../../shared/types/ingestion/document';
 import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
@@ -18,6 +17,7 @@ import {
 import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
 import { probeModelContext } from '../../ai/ollama/ollamaContext';
+import { failureMessage } from '../../app/failureMessage';
 import { detectChapters } from '../../sections/detection/chapterDetection';
 import { followText, isShownInBook } from '../chapters/chapterSpineRun';
 import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
@@ -196,7 +196,7 @@ function recordReading(answer: PastedAnswer, plan: Plan, extractions: ChunkExtra
       return { wasHeld, recorded: { runId, candidatesCreated, replaced } };
     });
   } catch (failure) {
-    finishRun(runId, 'failed', messageOf(failure));
+    finishRun(runId, 'failed', failureMessage(failure));
     throw failure;
   }
 }

@@ -1,4 +1,3 @@
-import { messageOf } from '../../../../shared/common/unknownValues';
 import { chapterNews } from '../../../../shared/ingestion/chapterNews';
 import { READ_THE_REST } from '../../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../../shared/types/app/task';
@@ -7,6 +6,7 @@ import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChu
 import { finishRun, openRun, type RunOpening, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { isBatchGone, lostBatch } from '../../ai/batchRun';
 import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/laneProgress';
+import { failureMessage } from '../../app/failureMessage';
 import type { ChunkClassifier } from '../../lanes/triageClassifier';
 import { finishTask } from '../../tasks/taskRegistry';
 import { followText } from '../chapters/chapterSpineRun';
@@ -171,9 +171,10 @@ export async function recordEnd<
     const state = isAbortError(thrown) ? 'cancelled' : 'failed';
     // What became of a batch says nothing of what is left to do.
     const isLost = state === 'failed' && isBatchGone(thrown);
-    const failure = isLost ? lostBatch(`${messageOf(thrown)} ${READ_THE_REST}`) : thrown;
-    finishTask(id, state, messageOf(failure));
-    finishRun(id, state, messageOf(failure));
+    const failure = isLost ? lostBatch(`${failureMessage(thrown)} ${READ_THE_REST}`) : thrown;
+    const why = failureMessage(failure);
+    finishTask(id, state, why);
+    finishRun(id, state, why);
     if (state === 'failed') throw failure;
     return { state, summary: null };
   }

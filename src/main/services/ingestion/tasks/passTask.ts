@@ -1,10 +1,10 @@
 import { counted } from '../../../../shared/common/counted';
-import { messageOf } from '../../../../shared/common/unknownValues';
 import type { Quantity, TaskRecord } from '../../../../shared/types/app/task';
 import type { ConsolidationSummary } from '../../../../shared/types/ingestion/consolidation';
 import type { InferenceResult } from '../../../../shared/types/ingestion/inference';
 import { withBatchesKept } from '../../ai/keptBatches';
 import type { LaneProgress } from '../../ai/laneProgress';
+import { failureMessage } from '../../app/failureMessage';
 import { createLogger } from '../../app/logger';
 import { finishTask, startTask } from '../../tasks/taskRegistry';
 
@@ -40,7 +40,7 @@ async function runPass<Result>(
     finishTask(task.id, 'done', ...endOf(result));
     return result;
   } catch (failure) {
-    finishTask(task.id, signal.aborted ? 'cancelled' : 'failed', messageOf(failure));
+    finishTask(task.id, signal.aborted ? 'cancelled' : 'failed', failureMessage(failure));
     throw failure;
   }
 }

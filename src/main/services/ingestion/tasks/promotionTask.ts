@@ -1,9 +1,9 @@
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
-import { messageOf } from '../../../../shared/common/unknownValues';
 import { promoteSummarySentence, yieldedValues } from '../../../../shared/ingestion/promoteSummary';
 import type { Quantity } from '../../../../shared/types/app/task';
 import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { currentDatabasePath, hasSeries } from '../../../db/database';
+import { failureMessage } from '../../app/failureMessage';
 import { createLogger } from '../../app/logger';
 import type { GraphClient } from '../../graph/GraphClient';
 import { promotedWrite } from '../../history/notedWrites';
@@ -27,7 +27,9 @@ function declaredIntent(): Quantity | undefined {
     const noun = promotable === 1 ? 'approved candidate' : 'approved candidates';
     return promotable > 0 ? { count: promotable, noun } : undefined;
   } catch (failure) {
-    log.warn(`[ingestion:promote] pre-flight unavailable, running without a declared intent: ${messageOf(failure)}`);
+    log.warn(
+      `[ingestion:promote] pre-flight unavailable, running without a declared intent: ${failureMessage(failure)}`,
+    );
     return undefined;
   }
 }
@@ -63,7 +65,7 @@ async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Prom
     });
     return summary;
   } catch (failure) {
-    finishTask(started.task.id, 'failed', messageOf(failure));
+    finishTask(started.task.id, 'failed', failureMessage(failure));
     throw failure;
   }
 }

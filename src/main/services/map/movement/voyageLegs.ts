@@ -1,6 +1,7 @@
 import { indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { citedAtOf } from '../../../../shared/identity/citedRanges';
 import { readVesselPhrase, VESSEL_TYPE } from '../../../../shared/map/movement/vesselPhrases';
+import { guessedPlaceIds } from '../../../../shared/map/places/placePositions';
 import { scanRateClues } from '../../../../shared/timeline/clockClues';
 import { defaultRateFor } from '../../../../shared/timeline/travelRates';
 import {
@@ -15,7 +16,7 @@ import type { LegReading, RateContradiction, StatedRate, VoyageLegs } from '../.
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { readSceneSpans } from '../../../db/queries/identity/citedRanges';
 import { listPlaceIdsInFrame } from '../../../db/queries/map/mapFrames';
-import { getPlace } from '../../../db/queries/map/mapPlaces';
+import { getPlace, listPlaces } from '../../../db/queries/map/mapPlaces';
 import { readAbsoluteAnchors } from '../../../db/queries/timeline/storyClock';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { listVesselFrames, openVesselLens } from './vesselMovement';
@@ -102,10 +103,11 @@ function legReaders(): (() => LegReading[])[] {
   const { voyages } = openVesselLens();
   const sailing = listVesselFrames().filter(({ id }) => (voyages.get(id)?.length ?? 0) > 1);
   if (sailing.length === 0) return [];
-  const [anchors, rates] = [readAbsoluteAnchors(), readStatedRates()];
+  const [anchors, rates, guessed] = [readAbsoluteAnchors(), readStatedRates(), guessedPlaceIds(listPlaces())];
   return sailing.map((vessel) => () => {
     const vesselTypeWord = vesselTypeWordFor(vessel);
-    return legsFromWaypoints(vessel, voyages.get(vessel.id) ?? [], (eventId) => anchors.get(eventId)).map((leg) =>
+    const stops = voyages.get(vessel.id) ?? [];
+    return legsFromWaypoints(vessel, stops, (eventId) => anchors.get(eventId), guessed).map((leg) =>
       readLeg(leg, { stated: pickStatedRate(rates, leg.fromSeqIndex, leg.toSeqIndex), vesselTypeWord }),
     );
   });

@@ -22,6 +22,9 @@ type FindLaterNames = (characters: readonly NamedCharacter[]) => Steps<ReadonlyM
 /** The same in words: "chapter 11; until then: Mr. Hollis". */
 export type LaterNames = (characters: readonly NamedCharacter[]) => Steps<ReadonlyMap<string, string>>;
 
+export const laterInWords = (toldIn: string, untilThen = ''): string =>
+  untilThen ? `${toldIn}; until then: ${untilThen}` : toldIn;
+
 const NAMES_A_STEP = 200;
 
 /** `chapterIfLater` names the chapter of a place that is told after the brief's. */
@@ -75,11 +78,6 @@ export function laterNamesIn(...context: Parameters<typeof findLaterNamesIn>): L
   const findLaterNames = findLaterNamesIn(...context);
   return function* inWords(characters) {
     const later = yield* findLaterNames(characters);
-    return new Map(
-      Array.from(later, ([name, { toldIn, untilThen }]) => [
-        name,
-        untilThen ? `${toldIn}; until then: ${untilThen}` : toldIn,
-      ]),
-    );
+    return new Map(Array.from(later, ([name, { toldIn, untilThen }]) => [name, laterInWords(toldIn, untilThen)]));
   };
 }

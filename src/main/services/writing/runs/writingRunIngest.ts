@@ -59,10 +59,12 @@ export function resolveGenerationForIngest(asked: StoredGeneration & OpenSeries)
   if (!openSeries.trim())
     return refused('no series is open — open the series this run wrote into before reading it in');
   const { series, seriesId, book, sectionTitle, sectionId } = run.site;
-  // The id outlives a rename, and tells two series of one name apart. The name outlives an export and import.
+  // The id outlives a rename, and tells two series of one name apart. Once the series is gone, the open one may be its copy:
+  // an import gives it another id and often another name, and leaves its chapters theirs.
   const isStillHere = seriesId !== null && getSeries(seriesId) !== null;
   const hasItsName = sameSeries(series, openSeries);
-  if (isStillHere ? seriesId !== openSeriesId : !hasItsName) {
+  const hasItsChapter = () => hasSeries() && sectionId !== null && getChapter(sectionId) !== null;
+  if (isStillHere ? seriesId !== openSeriesId : !hasItsName && !hasItsChapter()) {
     const which = hasItsName ? 'another one of that name' : `"${openSeries}"`;
     return refused(`that run wrote into "${series}"; the open series is ${which}`);
   }

@@ -1,4 +1,5 @@
 import { frameBoardCounts } from '../../../../shared/audits/boardCounts';
+import { judgedNothing, ONLY_GUESSED } from '../../../../shared/audits/legJudgement';
 import type { FrameAuditResult, FrameFinding } from '../../../../shared/types/audits/audit';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
 import { FindingFact } from '../../audits/frame/FindingCard';
@@ -24,6 +25,13 @@ const cannotBeJudged = ({ extentDiagonal, warnings, findings, legBasis }: FrameA
   warnings.some((warning) => /no scale to measure/i.test(warning)) &&
   findings.length === 0 &&
   legBasis.storyTime + legBasis.sceneOrder === 0;
+
+/** Where nobody's move was judged, and something is listed as not checked, nothing speaks for the map. */
+function NoFindings({ audit: { legBasis, warnings } }: { audit: FrameAuditResult }) {
+  if (judgedNothing(legBasis)) return <Note tone="warning">{ONLY_GUESSED}</Note>;
+  const isChecked = legBasis.storyTime + legBasis.sceneOrder > 0 || warnings.length === 0;
+  return isChecked && <Note tone="success">No local continuity issues found ✓</Note>;
+}
 
 const measuresOf = ({ distanceLocal, extentDiagonals, judgement }: FrameFinding): string =>
   `${distanceLocal.toFixed(1)} frame units · ${extentDiagonals.toFixed(2)}× map width · scene ${judgement.toScene}`;
@@ -54,7 +62,7 @@ export function FrameContinuityAuditPanel({
       )}
       {isJudged && (
         <>
-          {total === 0 && <Note tone="success">No local continuity issues found ✓</Note>}
+          {total === 0 && <NoFindings audit={audit} />}
           <LegBasisLine legBasis={audit.legBasis} />
           <FindingsByReality
             findings={live}

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { type FindingEnd, findingLabel } from '../../../../shared/audits/findingEnds';
+import { legBasisWords } from '../../../../shared/audits/legJudgement';
 import type {
   FrameFinding,
   LegBasisCounts,
@@ -45,12 +46,9 @@ function JudgementLine({ judgement: { paceLine, judgedFrom, carrierPace } }: { j
   return <FindingFact>{judgedFrom ? `${paceLine} Judged from ${judgedFrom}’s stop${pace}.` : paceLine}</FindingFact>;
 }
 
-export function LegBasisLine({ legBasis: { storyTime, sceneOrder } }: { legBasis: LegBasisCounts }) {
-  const parts = [
-    storyTime > 0 && `${storyTime} judged by the story's own time`,
-    sceneOrder > 0 && `${sceneOrder} judged by scene order (no story time)`,
-  ].filter(Boolean);
-  return parts.length > 0 && <FindingFact>{`Moves: ${parts.join(' · ')}.`}</FindingFact>;
+export function LegBasisLine({ legBasis }: { legBasis: LegBasisCounts }) {
+  const words = legBasisWords(legBasis);
+  return words && <FindingFact>{words}</FindingFact>;
 }
 
 export function MovementFinding<Finding extends AnyFinding>({

@@ -1,4 +1,5 @@
 import { spatialBoardCounts } from '../../../../shared/audits/boardCounts';
+import { judgedNothing, ONLY_GUESSED } from '../../../../shared/audits/legJudgement';
 import { counted } from '../../../../shared/common/counted';
 import type { SpatialAuditResult, SpatialFinding } from '../../../../shared/types/audits/audit';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
@@ -7,8 +8,9 @@ import { FindingCounts } from '../../shared/findings/FindingActions';
 import { Note } from '../../shared/status/Note';
 import { KIND, KIND_LABEL, LegBasisLine, labelsOf, type MovementBoardProps, MovementFinding } from './MovementFinding';
 
-const NoFindings = ({ legsMeasured }: { legsMeasured: number }) =>
-  legsMeasured > 0 ? (
+function NoFindings({ audit: { legsMeasured, legBasis } }: { audit: SpatialAuditResult }) {
+  if (judgedNothing(legBasis)) return <Note tone="warning">{ONLY_GUESSED}</Note>;
+  return legsMeasured > 0 ? (
     <Note tone="success">{`No spatial continuity issues in ${counted(legsMeasured, 'move')} ✓`}</Note>
   ) : (
     <Note>
@@ -16,6 +18,7 @@ const NoFindings = ({ legsMeasured }: { legsMeasured: number }) =>
       is not a clean bill of health; there was nothing to measure.
     </Note>
   );
+}
 
 /** The moves on the globe that can't have happened. The audit is null while it runs. */
 export function SpatialContinuityAuditPanel({
@@ -47,7 +50,7 @@ export function SpatialContinuityAuditPanel({
       labelFor={labelsOf(audit?.findings, events)}
     >
       {!audit && <Note>Running continuity checks…</Note>}
-      {audit && counts.total === 0 && <NoFindings legsMeasured={audit.legsMeasured} />}
+      {audit && counts.total === 0 && <NoFindings audit={audit} />}
       {audit && <LegBasisLine legBasis={audit.legBasis} />}
       {counts.total > 0 && counts.counted === 0 && (
         <Note>

@@ -4,7 +4,7 @@ import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/
 import { authoriseRun, spendFor } from '../../../ai/runAuthorisation';
 import { relationExtractorFor } from '../../../lanes/ingestEngines';
 import { countRequests } from '../../../lanes/mapRelationExtractor';
-import { deriveMap, mapDerivationWorkload, placesToSend, rederiveScopeCounts } from '.';
+import { deriveMap, hasPlacedAny, mapDerivationWorkload, placesToSend, rederiveScopeCounts } from '.';
 
 interface DerivationRequest extends Pick<RunAuthorisationInput, 'book'> {
   scope?: DeriveScope;
@@ -34,6 +34,8 @@ export async function deriveMapIfAuthorised({
   asks,
   pinned,
 }: DerivationRequest): Promise<MapDeriveSummary | Cancelled> {
+  // As long as no place has a position, no answer could give one to another.
+  if (!(await pinned(hasPlacedAny))) return pinned(() => deriveMap(null, scope));
   const counted = await pinned(placesToSend);
   const spend = await pinned(() => spendOf(counted, scope));
   const authorisation = await authoriseRun({ book, spend }, asks);

@@ -1,7 +1,11 @@
 import { byName } from '../../../../../shared/common/collator';
 import { createSerialQueue } from '../../../../../shared/common/serialQueue';
 import { messageOf } from '../../../../../shared/common/unknownValues';
-import { isPlacedByAuthor, isRevisableProvisional } from '../../../../../shared/map/places/placePositions';
+import {
+  isPlacedByAuthor,
+  isPositioned,
+  isRevisableProvisional,
+} from '../../../../../shared/map/places/placePositions';
 import type { DeriveScope, MapDeriveSummary, ScopeCounts } from '../../../../../shared/types/map/places';
 import { currentDatabasePath } from '../../../../db/database';
 import { listPlaces } from '../../../../db/queries/map/mapPlaces';
@@ -21,6 +25,10 @@ export function rederiveScopeCounts(): ScopeCounts {
   const provisional = placed.filter((place) => isRevisableProvisional(place.positionSource, place.uncertain)).length;
   return { confirmed: placed.length - provisional, provisional };
 }
+
+/** Whether the solver has a place to start from. */
+export const hasPlacedAny = (): boolean =>
+  listPlaces().some((place) => isPositioned(place) && place.positionSource !== 'derived');
 
 /** What is on the map and what the bible asks for, each name once. */
 export function placesToSend(): DescribedPlace[] {
@@ -60,7 +68,7 @@ async function askForHints(
 }
 
 async function derive(
-  extractor: RelationExtractor,
+  extractor: RelationExtractor | null,
   scope: DeriveScope,
   agreed?: readonly string[],
 ): Promise<MapDeriveSummary> {
@@ -69,10 +77,10 @@ async function derive(
       'Cannot re-solve unconfirmed placements: no confirmed placement is left to solve from. Mark at least one placement as canon first, then try again.',
     );
   }
-  const { hints, trouble } = await askForHints(extractor, agreed);
+  const { hints, trouble } = extractor ? await askForHints(extractor, agreed) : { hints: [], trouble: null };
   // Read anew after the wait: what the author has placed meanwhile counts.
   const summary = await planThenWrite(
-    () => planDerivation({ hints, isComplete: trouble === null }, scope),
+    () => planDerivation({ hints, isComplete: extractor !== null && trouble === null }, scope),
     (derivation) => withLocationSearchBehind(() => takingShipsAlong(() => writeDerivation(derivation))),
   );
   await catchUpLocationSearch();
@@ -86,11 +94,11 @@ async function derive(
 const queues = new Map<string, ReturnType<typeof createSerialQueue>>();
 
 /**
- * Makes the map say what the bible says, and never loses what the author placed. One at a time for each series. `agreed` are
- * the places that the question about the cost has counted.
+ * Makes the map say what the bible says, and never loses what the author placed. One at a time for each series. Without an
+ * extractor it knows what earlier answers said. `agreed` are the places that the question about the cost has counted.
  */
 export function deriveMap(
-  extractor: RelationExtractor,
+  extractor: RelationExtractor | null,
   scope: DeriveScope = 'keep-placements',
   agreed?: readonly string[],
 ): Promise<MapDeriveSummary> {

@@ -1,5 +1,5 @@
 import { codePointCount } from '../../../../../shared/common/codePoints';
-import type { BriefFormat } from '../../../../../shared/types/writing/brief';
+import type { BriefFact, BriefFormat } from '../../../../../shared/types/writing/brief';
 
 const UNDERLINE: Record<number, string> = { 1: '=', 2: '-' };
 
@@ -18,8 +18,13 @@ export const labelled = (label: string, value: string, format: BriefFormat): str
 /** Stands behind what is true already and told later: whoever plants a clue has to know it, and not to give it away. */
 export const laterMark = (toldIn: string): string => `(the reader learns this only in ${toldIn})`;
 
-/** Stands behind what a record shows although its author has not let it into the story yet. */
-export const PROPOSED_MARK = '(not accepted as canon)';
+/** What has to stand behind a value, wherever it is told. */
+export const marksOf = ({ origin, isProposed, toldIn }: BriefFact): string[] =>
+  [
+    origin === 'inferred' ? '(inferred — the tool guessed this)' : '',
+    isProposed ? '(not accepted as canon)' : '',
+    toldIn ? laterMark(toldIn) : '',
+  ].filter(Boolean);
 
 /** The same for the name of a character. */
 export const laterNameMark = (namedIn: string): string => `(the reader learns this name only in ${namedIn})`;
