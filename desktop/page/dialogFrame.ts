@@ -58,9 +58,9 @@ export function dialogFrame(style: string): DialogFrame {
   };
 
   /** Closing a dialog gives the focus back, but no caret: what the author types next would go nowhere. */
-  function rememberCaret(): () => void {
+  function rememberCaret(): (() => void) | undefined {
     const box = document.activeElement;
-    if (!(box instanceof HTMLTextAreaElement || box instanceof HTMLInputElement)) return () => undefined;
+    if (!(box instanceof HTMLTextAreaElement || box instanceof HTMLInputElement)) return;
     const { selectionStart, selectionEnd, selectionDirection } = box;
     return () => {
       if (selectionStart === null || document.activeElement !== box) return;
@@ -74,18 +74,18 @@ export function dialogFrame(style: string): DialogFrame {
       const host = make('div');
       const root = host.attachShadow({ mode: 'closed' });
       const form = make('form', { method: 'dialog' }, make('h1', { id: 'title', textContent: title }));
-      const dialog = make('dialog', { className: kind }, form);
+      const putCaretBack = rememberCaret();
+      const dialog = make('dialog', { className: kind, tabIndex: -1 }, form);
       dialog.setAttribute('aria-labelledby', 'title');
       root.adoptedStyleSheets = [sheet];
       root.append(dialog);
       document.documentElement.append(host);
       open.set(host, root);
-      const putCaretBack = rememberCaret();
       return new Promise((resolve) => {
         dialog.addEventListener('close', () => {
           host.remove();
           open.delete(host);
-          putCaretBack();
+          putCaretBack?.();
           resolve(undefined);
         });
         fill(form, (answer) => {
@@ -93,6 +93,8 @@ export function dialogFrame(style: string): DialogFrame {
           dialog.close();
         });
         dialog.showModal();
+        // With the focus on a button, the next space of whoever is typing would answer the question.
+        if (putCaretBack && kind.startsWith('question')) dialog.focus();
       });
     },
   };

@@ -189,6 +189,15 @@ test('the window stays on its page and loads nothing from elsewhere', async () =
   expect(page.context().pages()).toHaveLength(1);
 });
 
+test('whoever is still typing answers no question by it', async () => {
+  await page.evaluate(() => document.body.appendChild(document.createElement('textarea')).focus());
+  const asked = window.ask({ title: 'Send it?', message: 'It costs a little.', buttons: ['Cancel', 'Send'] });
+  await dialogs.title();
+  await page.keyboard.type('and then ');
+  await dialogs.press('Send');
+  expect(await asked).toBe(1);
+});
+
 test('a dialog lies above a modal of the page, which hears nothing of it', async () => {
   await page.evaluate(() => {
     const modal = document.querySelector('dialog') as HTMLDialogElement;

@@ -10,12 +10,14 @@ export interface BriefTicks {
   selection: readonly BriefSelectionRef[];
   /** The chapter that ticks were last made for by themselves. */
   tickedFor: string | null;
+  /** Those that were. They go when another chapter gets its own, and what she has ticked stays. */
+  tickedThen: readonly BriefSelectionRef[];
 }
 
 const keyOf = (seriesId: string): string => `taleweft.briefTicks.${seriesId}`;
 
-export const keepTicks = (seriesId: string, { selection, tickedFor }: BriefTicks): void =>
-  localStorage.setItem(keyOf(seriesId), JSON.stringify({ selection, tickedFor }));
+export const keepTicks = (seriesId: string, { selection, tickedFor, tickedThen }: BriefTicks): void =>
+  localStorage.setItem(keyOf(seriesId), JSON.stringify({ selection, tickedFor, tickedThen }));
 
 function refsIn<Kind extends ListKind>(kind: Kind, lists: BibleLists): string[] {
   const records = lists[LIST_FIELD[kind]] as ListedRecords[Kind][];
@@ -26,6 +28,6 @@ function refsIn<Kind extends ListKind>(kind: Kind, lists: BibleLists): string[] 
 export function readTicks(seriesId: string, lists: BibleLists): Partial<BriefTicks> {
   const kept = localStorage.getItem(keyOf(seriesId));
   if (kept === null) return {};
-  const { selection, tickedFor } = JSON.parse(kept) as BriefTicks;
-  return { selection: selection.filter(({ kind, ref }) => refsIn(kind, lists).includes(ref)), tickedFor };
+  const { selection, ...rest } = JSON.parse(kept) as Partial<BriefTicks>;
+  return { ...rest, selection: selection?.filter(({ kind, ref }) => refsIn(kind, lists).includes(ref)) ?? [] };
 }

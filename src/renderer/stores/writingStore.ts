@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
-import { withKindSelected } from '../../shared/records/briefSelection';
+import { type BriefSelectionRef, withKindSelected } from '../../shared/records/briefSelection';
 import type { ListKind } from '../../shared/records/knowledgeSidebar';
 import { planningOpener } from '../../shared/writing/conversation';
 import {
@@ -32,8 +32,8 @@ interface WritingState extends SeriesState, RecordWrites, ConversationActions {
   setSelected(kind: ListKind, refs: Iterable<string>): void;
   toggleSelected(kind: ListKind, ref: string): void;
   selectMany(kind: ListKind, refs: readonly string[]): void;
-  /** Ticks what belongs to a chapter, once: what she unticks of it stays so. */
-  tickFor(chapterId: string, found: readonly { kind: ListKind; refs: readonly string[] }[]): void;
+  /** Ticks what belongs to a chapter, once, in place of what was ticked for the last one: what she unticks of it stays so. */
+  tickFor(chapterId: string, found: readonly BriefSelectionRef[]): void;
   clearSelection(kind?: ListKind): void;
   /**
    * Selects the book's chapter that is in planning, which is made when there is none, and answers its id. It doesn't wait
@@ -49,9 +49,13 @@ const emptySeries = (): SeriesState => ({
   worldFailure: null,
   selection: [],
   tickedFor: null,
+  tickedThen: [],
   ticksOf: null,
   ...emptyConversation(),
 });
+
+const without = (ticks: readonly BriefSelectionRef[], others: readonly BriefSelectionRef[]) =>
+  ticks.filter(({ kind, ref }) => !others.some((other) => other.kind === kind && other.ref === ref));
 
 /** The story bible as the writers' room and the editors see it, and the only way in which they write it. */
 export const useWritingStore = create<WritingState>((set, get) => {
@@ -90,8 +94,9 @@ export const useWritingStore = create<WritingState>((set, get) => {
     selectMany: (kind, refs) => get().setSelected(kind, [...selectedOf(kind), ...refs]),
     tickFor(chapterId, found) {
       if (get().tickedFor === chapterId) return;
-      set({ tickedFor: chapterId });
-      for (const { kind, refs } of found) get().selectMany(kind, refs);
+      const hers = without(get().selection, get().tickedThen);
+      const tickedThen = without(found, hers);
+      set({ tickedFor: chapterId, tickedThen, selection: [...hers, ...tickedThen] });
     },
     clearSelection: (kind) => (kind ? get().setSelected(kind, []) : set({ selection: [] })),
 

@@ -58,7 +58,12 @@ test('a chapter that is too long for its model keeps its end, and the author is 
   await send('Go on.');
   expect(lastSystem()).toMatch(/### Mara\n.*\[…\].*The gate fell shut\./s);
   expect(lastSystem()).not.toContain('She wakes');
-  expect(said()).toEqual([expect.stringMatching(/^This chapter is too long.*only its end\.[^.]*\.$/), 'Done.']);
+  await send('Go on.');
+  expect(said()).toEqual([
+    expect.stringMatching(/^This chapter is too long.*only its end\.[^.]*\.$/),
+    'Done.',
+    'Done.',
+  ]);
 });
 
 test.each([

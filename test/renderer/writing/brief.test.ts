@@ -63,6 +63,18 @@ test('whom the chapter before cites starts ticked, once, and writing waits for t
   await see('Nobody in the cast');
 });
 
+test('what was checked for one chapter is gone with it, and what she has checked stays', async () => {
+  const { page, button, see, choose } = await openBrief();
+  await choose('Ch 1 — Harbour');
+  await see('Nobody in the cast');
+  await button('Characters (0 of 2 checked)').click();
+  await page.getByRole('checkbox', { name: 'Bram', exact: true }).check();
+  await choose('Ch 2 — Ford');
+  await see('2 characters · 1 locations in the cast');
+  await choose('Ch 1 — Harbour');
+  await see('1 characters in the cast');
+});
+
 test('what is checked for the brief outlasts the window, and nobody is checked anew', async () => {
   const { page, button, see, openRoom } = await openBrief({
     ...BIBLE,
@@ -125,7 +137,7 @@ test('a second run is offered only for the chapter of the first', async () => {
   await button('Try again with that change').click();
   await see('the whole brief has been sent');
   await choose('Ch 1 — Harbour');
-  await see('Characters (1 of 2 checked)');
+  await see('Characters (0 of 2 checked)');
   second.arrive();
   await see('900 words written, against 1,200 asked for.');
   expect(await button('Try again with that change').count()).toBe(0);

@@ -18,6 +18,7 @@ export const APP_WIDE_STORES: Record<string, string> = {
   typing: 'Each editor takes its own entry away when the switch closes it.',
   recordWrites: 'It keeps nothing: these are the actions of the writing store, which is registered.',
   keptTicks: 'It keeps the ticks of each series under its id; those that are shown are in the writing store.',
+  sceneWriting: 'It keeps the last scene of each series under its id, and shows that of the open one.',
   conversationSlice: 'It is a part of the writing store, which is registered.',
   useNavCounts: 'It keeps only how often a recount was asked for; the counts are read again in each series.',
   modelDownloads: 'A model is downloaded for the computer, whatever series is open.',

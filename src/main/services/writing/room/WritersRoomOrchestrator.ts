@@ -48,7 +48,7 @@ interface Conversation {
   store(entries: readonly TranscriptEntry[]): void;
   push: Push;
   /** Shows the author a note that is no part of the conversation. */
-  tell(notice: string): void;
+  tellOnce(notice: string): void;
 }
 
 const isInWindow = ({ dbPath }: RunningMessage): boolean => dbPath === openDatabasePath();
@@ -65,6 +65,8 @@ function requireChapter(chapterId: string): ChapterRecord {
  */
 export class WritersRoomOrchestrator {
   private readonly running = new Set<RunningMessage>();
+  /** What its author knows of each chapter's conversation: another answer needn't say it again. */
+  private readonly told = new Set<string>();
 
   constructor(
     private readonly graph: GraphClient,
@@ -138,6 +140,11 @@ export class WritersRoomOrchestrator {
     const chapterId = chapter.id;
     const push = this.pushFor(message);
     const tell = (notice: string) => push('writing:message', newMessage('assistant', chapterId, notice));
+    const tellOnce = (notice: string) => {
+      const said = [message.dbPath, chapterId, notice.replace(/\d+/g, '')].join('\n');
+      if (!this.told.has(said)) tell(notice);
+      this.told.add(said);
+    };
     // The chapter may be deleted while the model answers.
     const store = (entries: readonly TranscriptEntry[]) =>
       upsertWritingConversation(requireChapter(chapterId).id, transcriptEnvelope(entries));
@@ -153,7 +160,7 @@ export class WritersRoomOrchestrator {
     store(transcript);
     onStored(true);
     try {
-      await this.converse(message, chapter, model, { transcript, store, push, tell });
+      await this.converse(message, chapter, model, { transcript, store, push, tellOnce });
     } catch (failure) {
       // Unanswered, it goes back into its box: sent again from there, it would stand in the conversation twice.
       if (transcript.at(-1) === question && !message.isSenderGone && getChapter(chapterId)) {
@@ -168,13 +175,12 @@ export class WritersRoomOrchestrator {
     message: RunningMessage,
     chapter: ChapterRecord,
     model: ChatModel,
-    { transcript, store, push, tell }: Conversation,
+    { transcript, store, push, tellOnce }: Conversation,
   ): Promise<void> {
     const chapterId = chapter.id;
     const tools = writersRoomTools(chapter.writingStatus);
     const { system, notice } = await buildSystemPrompt(chapter, model, { transcript, tools });
-    if (notice) tell(notice);
-    let wasShortened = false;
+    if (notice) tellOnce(notice);
     await runChatLoop({
       model,
       system,
@@ -185,10 +191,7 @@ export class WritersRoomOrchestrator {
       maxTurns: WRITERS_ROOM_MAX_TURNS,
       async partToSend() {
         const part = await newestThatFit(model, { system, tools, transcript });
-        if (part.length < transcript.length && !wasShortened) {
-          wasShortened = true;
-          tell(leftOutNotice(model.model));
-        }
+        if (part.length < transcript.length) tellOnce(leftOutNotice(model.model));
         return part;
       },
       reasonToStop: () => (message.wasLeft || !isInWindow(message) ? STOPPED_BY_SWITCH : null),

@@ -3,7 +3,9 @@ import { totalsBy } from '../../../../shared/common/totalsBy';
 import type { Described, DescribedLists } from './writersRoomPrompt';
 
 /** A word of a text, in the scripts that have capitals. One right before a name, such as "Lady", belongs to that. */
-const WORDS_SAID = /[\p{Cased}\p{N}]+(?![\p{Cased}\p{N}]| \p{Lu})/gu;
+const WORDS_SAID = /[\p{Cased}\p{N}]+(?![\p{Cased}\p{N}]| \p{Lu}\p{Cased})/gu;
+/** Whatever begins a sentence has a capital; inside one, "Will" is somebody. */
+const INSIDE_A_SENTENCE = /[\p{Cased}\p{N}],? $/u;
 /** The parts of a name. Initials and "Mrs." are none. */
 const NAME_PARTS = /[\p{Cased}\p{N}]+(?![\p{Cased}\p{N}.])/gu;
 /** "Jane" is whoever bears that name. What more of them share is nobody's. */
@@ -15,24 +17,31 @@ const partsOf = (name: string): string[] => name.match(NAME_PARTS) ?? name.split
 interface Said {
   /** Where each word stands last. */
   words: ReadonlyMap<string, number>;
+  /** Where the author has last written an ordinary word as a name. */
+  names: ReadonlyMap<string, number>;
   lowered: string;
 }
 
 function readWords(prose: string, conversation: string): Said {
   const words = new Map<string, number>();
+  const names = new Map<string, number>();
   for (const { 0: word, index } of prose.matchAll(WORDS_SAID)) words.set(word, index);
   for (const { 0: word, index } of conversation.matchAll(WORDS_SAID)) {
+    const place = prose.length + index;
     // An author may type "jane": what the prose has never written small is a name.
-    words.set(words.has(word) ? word : capitalise(word), prose.length + index);
+    words.set(words.has(word) ? word : capitalise(word), place);
+    const isName =
+      word !== word.toLowerCase() && INSIDE_A_SENTENCE.test(conversation.slice(Math.max(0, index - 3), index));
+    if (isName) names.set(word, place);
   }
-  return { words, lowered: (prose + conversation).toLowerCase() };
+  return { words, names, lowered: (prose + conversation).toLowerCase() };
 }
 
 /** -1 for never. Forwards, a text is searched many times faster, and most names aren't there. */
 const lastPlaceIn = (text: string, name: string): number => (text.includes(name) ? text.lastIndexOf(name) : -1);
 
-/** Each of the records with the place where it was named last: by an alias, a part of the name, or else the whole name. */
-function withLastPlaces(records: readonly Described[], { words, lowered }: Said) {
+/** Each of the records with the place where it was named last: by the whole name, an alias, or a part of either. */
+function withLastPlaces(records: readonly Described[], { words, names: written, lowered }: Said) {
   const named = records.map((record) => ({
     record,
     names: [record.name, ...('aliases' in record ? (record.aliases ?? []) : [])].filter(Boolean),
@@ -41,14 +50,18 @@ function withLastPlaces(records: readonly Described[], { words, lowered }: Said)
     named.flatMap(({ names }) => [...new Set(names.flatMap(partsOf))]),
     (part) => part,
   );
-  // What is also written small, such as "The" and "Old", may begin any sentence.
-  const isTelling = (part: string): boolean =>
-    part.length > 1 && (bearers[part] ?? 0) <= MOST_NAMESAKES && !words.has(part.toLowerCase());
-  const placeOfPart = (part: string): number =>
-    words.get(part) ?? (/[\p{Cased}\p{N}]/u.test(part) ? -1 : lastPlaceIn(lowered, part));
+  const isSaid = (part: string): boolean =>
+    !/[\p{Cased}\p{N}]/u.test(part) || words.has(part) || words.has(part.toLowerCase());
+  function placeOfPart(part: string): number {
+    if (part.length < 2 || (bearers[part] ?? 0) > MOST_NAMESAKES || !isSaid(part)) return -1;
+    // What is also written small, such as "The" and "Old", may begin any sentence.
+    if (words.has(part.toLowerCase())) return written.get(part) ?? -1;
+    return words.get(part) ?? lastPlaceIn(lowered, part);
+  }
   function placeOf(name: string): number {
-    const telling = partsOf(name).filter(isTelling);
-    return telling.length > 0 ? Math.max(...telling.map(placeOfPart)) : lastPlaceIn(lowered, name.toLowerCase());
+    const parts = partsOf(name);
+    const wholePlace = isSaid(parts.at(-1) ?? '') ? lastPlaceIn(lowered, name.toLowerCase()) : -1;
+    return Math.max(wholePlace, ...parts.map(placeOfPart));
   }
   return named.map(({ record, names }) => ({ record, place: Math.max(-1, ...names.map(placeOf)) }));
 }

@@ -29,7 +29,7 @@ export function useBriefPreview(subject: BriefSubject): Request<BriefPreview | n
   useEffect(() => {
     if (!preview.data || chapterId === null) return;
     const cited = preview.data.collected.filter(({ derivedFrom }) => derivedFrom === 'chapters');
-    const found = cited.map(({ kind, derived }) => ({ kind, refs: derived.map(({ ref }) => ref) }));
+    const found = cited.flatMap(({ kind, derived }) => derived.map(({ ref }) => ({ kind, ref })));
     useWritingStore.getState().tickFor(chapterId, found);
   }, [preview.data, chapterId]);
 

@@ -15,7 +15,10 @@ const CAST = [
   person('The Old Porter'),
   person('Elizabeth Scatcherd', { aliases: ['Patty'] }),
   person('山田 花子'),
+  person('Will Ladislaw'),
   ...Array.from({ length: 13 }, (_, at) => person(`Sister Agnes ${at}0`)),
+  ...Array.from({ length: 13 }, (_, at) => person(`${at}1 Forsyte`)),
+  person('Irene Forsyte'),
 ];
 
 test.each([
@@ -43,6 +46,18 @@ test.each([
     what: 'one of many by the whole name',
     prose: 'Sister Agnes 70 prayed.',
     first: ['Sister Agnes 70', 'Ann Fairfax'],
+  },
+  {
+    what: 'one of a large family by the whole name',
+    prose: 'Then Mrs. Reed left.',
+    asked: 'What does Irene Forsyte want?',
+    first: ['Irene Forsyte', 'Mrs. Reed'],
+  },
+  {
+    what: 'a name that is a word',
+    prose: 'She will come, and Jane too.',
+    asked: 'Where was Will I wonder?',
+    first: ['Will Ladislaw', 'Jane Eyre'],
   },
 ])('told first: $what', ({ prose, asked = '', first }) => {
   const ranked = inOrderOfWeight({ characters: CAST, locations: [], arcs: [] }, prose, asked);
