@@ -28,6 +28,10 @@ export function applyTextScale(scale: unknown): TextScale {
 const readTextScale = (): number => readPositive(TEXT_SCALE, 1);
 export const pxPerRem = (): number => TEXT_SCALE_BASE_PX * readTextScale();
 
+/** How to bring something into view: so that the eye can follow, unless the author's system asks for less motion. */
+export const scrollBehaviour = (): 'smooth' | 'instant' =>
+  matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth';
+
 /** Tells of every change of the author's look: the root carries all of it. */
 export function followRoot(onChange: () => void): () => void {
   const observer = new MutationObserver(onChange);

@@ -8,6 +8,7 @@ import { seedChoreographyDemoSpine } from '../../src/main/services/audits/seedCh
 import { Dialogs, newFolder } from '../window/kit';
 import { backendWith } from './bookBackend';
 import { faultsOf } from './faultsOf';
+import { openGallery } from './gallery/openGallery';
 import { openPage } from './kit';
 import { ROUTES } from './routes';
 import { emptyShelf, standIn, task } from './standIn';
@@ -104,3 +105,20 @@ test('nor do the pages that draw, full or empty, on any of their tabs', async ()
   await visitAll('empty');
   expect(faults).toEqual([]);
 }, 240_000);
+
+test('in high contrast, what is chosen or cited still stands out', async () => {
+  async function groundOf(show: string, selector: string): Promise<string> {
+    const page = await openGallery(show);
+    await page.emulateMedia({ forcedColors: 'active' });
+    const ground = await page
+      .locator(selector)
+      .first()
+      .evaluate((element) => getComputedStyle(element).backgroundColor);
+    await page.emulateMedia({ forcedColors: null });
+    return ground;
+  }
+  const chosen = await groundOf('basics', '[role=radio][aria-checked=true]');
+  expect(await groundOf('basics', '[role=radio][aria-checked=false]')).not.toBe(chosen);
+  // One that lets the page through would leave its black words on black.
+  expect(await groundOf('queue', 'mark')).not.toContain('rgba');
+});

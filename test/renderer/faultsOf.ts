@@ -6,6 +6,8 @@ import { THEMES } from '../../src/shared/app/appearance';
 export async function faultsOf(page: Page, where: string): Promise<string[]> {
   await page.locator('main > *').first().waitFor();
   await page.getByText('Loading…').first().waitFor({ state: 'detached' });
+  // The words of a message follow it a moment later.
+  await page.locator('[role=status] > [aria-hidden]').first().waitFor({ state: 'detached' });
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
   const faults: string[] = [];
   for (const theme of THEMES) {

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { isProviderRefusal, runOutcomeBanner, unwrapIpcMessage } from '../../shared/ai/runOutcome';
 import { createSerialQueue } from '../../shared/common/serialQueue';
+import { heardWhenDone } from '../components/shared/status/say';
 
 export interface Action<Args extends unknown[]> {
   /** Answers whether it worked. */
@@ -45,7 +46,7 @@ export function useRowAction<Args extends unknown[]>(
       setFailure(null);
       let sentence: string | null = null;
       try {
-        await act(...args);
+        await heardWhenDone(() => act(...args));
       } catch (problem) {
         sentence = sentenceOf(problem, wording);
       }
@@ -81,7 +82,7 @@ export function useActionsInTurn<Args extends unknown[]>(
     setPending((count) => count + 1);
     setFailure(null);
     try {
-      await inTurn(() => act(...args));
+      await inTurn(() => heardWhenDone(() => act(...args)));
       return true;
     } catch (problem) {
       setFailure(sentenceOf(problem, wording));

@@ -62,7 +62,12 @@ export function IngestionReviewPage() {
       <div className="flex h-full flex-col">
         <div className="max-h-[35%] shrink-0 space-y-2 overflow-y-auto border-b border-border p-3 empty:hidden">
           {(line || runs.identityLine) && (
-            <Callout role="status" tone={line?.tone ?? 'muted'} actions={<ChooseProviderAction message={line?.text} />}>
+            <Callout
+              // A reading has hundreds of steps. Its end is news again.
+              role={line?.isStep ? undefined : 'status'}
+              tone={line?.tone ?? 'muted'}
+              actions={<ChooseProviderAction message={line?.text} />}
+            >
               <p className="flex flex-wrap gap-x-4 gap-y-1">
                 {line && <span>{line.text}</span>}
                 {runs.identityLine && (

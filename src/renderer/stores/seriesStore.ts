@@ -15,7 +15,8 @@ interface SeriesState {
   loadActiveSeries(): Promise<void>;
   createSeries(name: string, description?: string): Promise<SeriesRecord>;
   renameSeries(id: string, name: string): Promise<SeriesRecord>;
-  switchSeries(id: string): Promise<void>;
+  /** Answers `false` when the author stays with what she is typing. */
+  switchSeries(id: string): Promise<boolean>;
   deleteSeries(id: string): Promise<void>;
   exportSeries(id: string, destDir?: string): Promise<SeriesExportSummary | Cancelled>;
 }
@@ -57,10 +58,11 @@ export const useSeriesStore = create<SeriesState>((set, get) => ({
   },
 
   async switchSeries(id) {
-    if (!(await mayLeave({ leavesSeries: true }))) return;
+    if (!(await mayLeave({ leavesSeries: true }))) return false;
     set({ loading: true });
     try {
       set({ activeSeries: await taleweft.series.switch(id), seriesLoaded: true });
+      return true;
     } finally {
       set({ loading: false });
     }

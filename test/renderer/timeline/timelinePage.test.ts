@@ -157,6 +157,22 @@ test('with little room the inspector stays in view, and a link leads into a real
   await page.getByText('1 in another reality').waitFor();
   await page.getByLabel('Inspector').getByRole('button', { name: flooded.title }).click();
   await inspected(flooded.title).waitFor();
+
+  await page.setViewportSize({ width: 960, height: 540 });
+  await page.evaluate(() => document.documentElement.style.setProperty('--tl-text-scale', '1.5'));
+  const column = page.getByLabel('Inspector').locator('..');
+  expect(await column.evaluate(({ clientHeight }) => clientHeight), 'a third of the window').toBeGreaterThan(180);
+});
+
+test('a key leads from the empty search to every scene, for whoever does not see the drawing', async () => {
+  const { page } = await openTimeline({
+    'timeline:assemble': () => assembled([QUAY, { ...QUAY, id: 'ford', title: 'The ford' }]),
+  });
+  const inspector = page.getByLabel('Inspector');
+  await inspector.getByRole('searchbox').press('Tab');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await inspector.getByRole('heading', { name: 'The ford', exact: true }).waitFor();
 });
 
 test('a refused scene keeps its form; a stored one closes it, also when the page cannot be read again', async () => {

@@ -63,6 +63,7 @@ export function ManuscriptTab({
     if (!('cancelled' in answer)) {
       setExported({ text, file: `${answer.destFile} (${answer.bytes.toLocaleString()} bytes)` });
     }
+    return answer;
   }, 'Export');
 
   return (

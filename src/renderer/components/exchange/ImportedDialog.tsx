@@ -18,11 +18,10 @@ export function ImportedDialog({ title, imported, onClose }: { title: string; im
   const { series, sentence, queued } = imported;
   const navigate = useNavigate();
   const opening = useAction(async (route?: string) => {
-    await useSeriesStore.getState().switchSeries(series.id);
-    // She may have chosen to stay with what she was typing.
-    if (useSeriesStore.getState().activeSeries?.id !== series.id) return;
+    if (!(await useSeriesStore.getState().switchSeries(series.id))) return false;
     onClose();
     if (route) await navigate(route);
+    return true;
   });
   return (
     <Modal

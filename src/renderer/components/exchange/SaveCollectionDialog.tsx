@@ -46,6 +46,7 @@ export function SaveCollectionDialog({ series, onClose }: { series: SeriesRecord
     async (chosen: CollectionLicense) => {
       const answer = await taleweft.series.saveCollection(series.id, name.trim(), chosen);
       if (!('cancelled' in answer)) setSaved(answer);
+      return answer;
     },
     (sentence) => sentence || 'Could not save the collection',
   );

@@ -28,6 +28,7 @@ export function ShelvesSection() {
     const answer = await change();
     if (answer && 'problem' in answer) throw new Error(answer.problem);
     shelves.reload();
+    return answer;
   });
 
   const hasAddress = address.trim() !== '';

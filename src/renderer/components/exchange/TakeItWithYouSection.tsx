@@ -27,11 +27,13 @@ export function TakeItWithYouSection() {
     forgetLastExport();
     const written = await taleweft.series.exportBundle(id);
     if (!('cancelled' in written)) setNote(bundleNote(name, written));
+    return written;
   }, 'Export');
   const readable = useAction(async ({ id, name }: SeriesRecord) => {
     forgetLastExport();
     const written = await taleweft.series.exportReadable(id);
     if (!('cancelled' in written)) setNote(readableNote(name, written));
+    return written;
   }, 'Export');
 
   const onSeries = (hint: string, act: (open: SeriesRecord) => unknown) =>

@@ -23,7 +23,7 @@ export function PromoteAliasControl({
   const mayClose = useMayCloseEditor(currentName);
   const promote = useAction(async (alias: string) => {
     setPressed(alias);
-    if (await mayClose()) await onPromote(alias);
+    return (await mayClose()) && onPromote(alias);
   });
   if (aliases.length === 0) return null;
   return (

@@ -5,9 +5,11 @@ import type { Tone } from '../shared/tones';
 
 /** The one line of news of the review page. Each action replaces it. */
 export interface Banner {
-  line: { text: string; tone: Tone } | null;
+  line: { text: string; tone: Tone; isStep?: true } | null;
   say(text: string, tone?: Tone): void;
-  /** For work that lasts: what another action came to stays in view. */
+  /** For work that lasts. Whoever hears the page is told by the card of its task. */
+  begin(text: string): void;
+  /** For each of its steps: what another action came to stays in view. */
   goOn(text: string): void;
   sayFailure(verb: string, problem: unknown): void;
   /** Takes the line away if it still reads so. */
@@ -44,7 +46,8 @@ export function useBanner(): Banner {
   return {
     line,
     say: (text, tone = 'info') => setLine({ text, tone }),
-    goOn: (text) => setLine((last) => (last && last.tone !== 'info' ? last : { text, tone: 'info' })),
+    begin: (text) => setLine({ text, tone: 'info', isStep: true }),
+    goOn: (text) => setLine((last) => (last && last.tone !== 'info' ? last : { text, tone: 'info', isStep: true })),
     sayFailure,
     withdraw: (text) => setLine((last) => (last?.text === text ? null : last)),
   };

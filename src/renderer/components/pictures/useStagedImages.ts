@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { counted } from '../../../shared/common/counted';
 import { groupBy } from '../../../shared/common/groupBy';
 import { listWords } from '../../../shared/common/listWords';
 import { imageEditsOf, type PictureEntry } from '../../../shared/pictures/pictureEdits';
@@ -7,6 +8,7 @@ import type { ImageEdits, RefusedImage } from '../../../shared/types/records/ima
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useUnsavedPart } from '../../hooks/useUnsavedParts';
+import { say } from '../shared/status/say';
 
 export type StagedImages = ReturnType<typeof useStagedImages>;
 
@@ -42,7 +44,7 @@ function useStagedFiles() {
   return {
     /** Answers a key for its entry. */
     note: (fileName: string): string => `staged-${fileNames.current.push(fileName)}`,
-    keepDuring(work: Promise<void>): Promise<void> {
+    keepDuring<Answer>(work: Promise<Answer>): Promise<Answer> {
       underWay.current.push(work);
       return work;
     },
@@ -63,10 +65,10 @@ export function useStagedImages(kind: MergeSubjectKind, name: string | undefined
     setChanged((last = untouched) => ({ ...last, shown: change(last.shown) }));
 
   const files = useStagedFiles();
-  async function stage(): Promise<void> {
+  async function stage(): Promise<unknown> {
     if (name === undefined) return;
     const answer = await taleweft.images.stage(kind, name);
-    if (answer.cancelled) return;
+    if (answer.cancelled) return answer;
     const added = answer.staged.map(({ fileName, thumbUrl }) => ({
       key: files.note(fileName),
       fileName,
@@ -76,6 +78,7 @@ export function useStagedImages(kind: MergeSubjectKind, name: string | undefined
       addedBy: 'human',
     }));
     changeShown((last) => [...last, ...added]);
+    if (added.length > 0) say(`${counted(added.length, 'picture')} added, and not saved yet.`);
     if (answer.refused.length > 0) throw new Error(refusalOf(answer.refused));
   }
   const adding = useAction(() => files.keepDuring(stage()));

@@ -26,6 +26,7 @@ export function DeleteSeriesDialog({ series, onClose }: { series: SeriesRecord; 
     deleting.setFailure(null);
     const summary = await exportSeries(id);
     setExported('cancelled' in summary ? null : summary);
+    return summary;
   }, 'Export');
   const deleting = useAction(
     () => deleteSeries(id),

@@ -41,6 +41,7 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
     setExported({ id });
     const written = await taleweft.series.exportBundle(id);
     if (!('cancelled' in written)) setExported({ id, note: shortBundleNote(name, written) });
+    return written;
   }, 'Export');
 
   const name = activeSeries?.name ?? 'No Series';

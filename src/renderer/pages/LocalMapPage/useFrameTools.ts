@@ -8,6 +8,7 @@ import {
 import type { BasemapSummary } from '../../../shared/types/map/frames';
 import type { FrameKind, MapFrame, MapPlace } from '../../../shared/types/map/map';
 import type { VesselPromotionReport } from '../../../shared/types/map/mapProposals';
+import { heardWhenDone } from '../../components/shared/status/say';
 import type { FrameReading } from './useFrameReading';
 import type { OpenFrame } from './useOpenFrame';
 
@@ -33,7 +34,7 @@ export function useFrameTools(open: OpenFrame, { data, refresh }: FrameReading) 
   const tool =
     <Args extends unknown[]>(act: (...args: Args) => Promise<void>) =>
     (...args: Args): void =>
-      void act(...args).catch(showFailure);
+      void heardWhenDone(() => act(...args)).catch(showFailure);
 
   /** Opening the frame that is open would read nothing. */
   async function show(id?: string | null): Promise<void> {
@@ -85,12 +86,13 @@ export function useFrameTools(open: OpenFrame, { data, refresh }: FrameReading) 
     else open.closeFrame();
   }
 
-  async function handleReparent(childId: string, newParentFrameId: string | null): Promise<void> {
+  async function handleReparent(childId: string, newParentFrameId: string | null): Promise<boolean> {
     const summary = await taleweft.frame.reparent({ frameId: childId, newParentFrameId });
     setFrameNote(reparentSentence(summary, (id) => frames?.find((frame) => frame.id === id)?.name ?? id));
-    if (!summary.reparented) return;
+    if (!summary.reparented) return false;
     setReparentOpen(false);
     await show();
+    return true;
   }
 
   return {

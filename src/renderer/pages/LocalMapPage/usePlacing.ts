@@ -6,6 +6,7 @@ import type { AttentionPlace } from '../../../shared/types/map/frameMovement';
 import type { MapPlace } from '../../../shared/types/map/map';
 import { placingSpot } from '../../components/map/local/placingSpot';
 import type { FramePick } from '../../components/map/local/useLocalMap/options';
+import { heardWhenDone } from '../../components/shared/status/say';
 import type { FrameReading } from './useFrameReading';
 import type { MapView } from './useMapView';
 import type { OpenFrame } from './useOpenFrame';
@@ -38,7 +39,7 @@ export function usePlacing({ frameId, setError, showFailure }: OpenFrame, readin
 
   /** Whatever comes of the write, the map shows afterwards what is stored. */
   async function writePlace(id: string | undefined, write: () => Promise<unknown>): Promise<void> {
-    await write().catch(showFailure);
+    await heardWhenDone(write).catch(showFailure);
     await refresh(id);
   }
 
@@ -59,8 +60,9 @@ export function usePlacing({ frameId, setError, showFailure }: OpenFrame, readin
     view.setPlacing(null);
     if (frameId === null) return;
     const pick = { frameX, frameY };
-    if (id.startsWith(BIBLE_KEY)) placeFromBible(id.slice(BIBLE_KEY.length), frameId, pick).catch(showFailure);
-    else if (id === view.placing && !memberWithId(id)) join(id, frameId, pick).catch(showFailure);
+    const tell = (act: () => Promise<void>): void => void heardWhenDone(act).catch(showFailure);
+    if (id.startsWith(BIBLE_KEY)) tell(() => placeFromBible(id.slice(BIBLE_KEY.length), frameId, pick));
+    else if (id === view.placing && !memberWithId(id)) tell(() => join(id, frameId, pick));
     else void writePlace(id, () => taleweft.frame.movePlace({ id, frameId, ...pick }));
   }
 

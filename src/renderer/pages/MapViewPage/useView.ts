@@ -5,6 +5,7 @@ import { framePlaceRoute } from '../../../shared/app/links';
 import type { RightTab } from '../../../shared/map/drawing/mapRightTabs';
 import { isPositioned } from '../../../shared/map/places/placePositions';
 import type { MapPlace } from '../../../shared/types/map/map';
+import { heardWhenDone } from '../../components/shared/status/say';
 
 /** What the Locations tab was opened for. */
 interface LocationsAsked {
@@ -60,7 +61,7 @@ export function useView(places: readonly MapPlace[]) {
   /** Runs a write in place of the last notice. Its failure becomes the next. */
   function attempt(write: () => Promise<unknown>): Promise<unknown> {
     setNotice(null);
-    return write().catch((problem: unknown) => setNotice(describeRunOutcome(problem)));
+    return heardWhenDone(write).catch((problem: unknown) => setNotice(describeRunOutcome(problem)));
   }
 
   function openInInspector(placeId: string): void {

@@ -15,10 +15,11 @@ export function AlignmentStep({ plan: { preview, proposals, checked, record } }:
   const propose = useAction(
     async () => {
       const answer = await taleweft.terrain.proposeAlignments(unmatchedNames);
-      if ('cancelled' in answer) return;
+      if ('cancelled' in answer) return answer;
       const isWhole = Array.isArray(answer);
       record({ proposals: isWhole ? answer : answer.proposals, checked: new Set() });
       setWarnings(isWhole ? [] : [answer.warning]);
+      return answer;
     },
     (sentence) => `Alignment proposal failed — you can still commit without alignments. (${sentence})`,
   );

@@ -16,6 +16,7 @@ import { Toolbar } from '../../shared/layout/Toolbar';
 import { Chip } from '../../shared/status/Chip';
 import { Failure } from '../../shared/status/Failure';
 import { Note } from '../../shared/status/Note';
+import { say } from '../../shared/status/say';
 import { NewTieType } from './NewTieType';
 import type { StagedList } from './useStagedLists';
 import type { Vocabularies } from './useVocabularies';
@@ -69,6 +70,7 @@ export function NewTie({
     const isSame = (tie: CharacterTie): boolean => tieKey(tie) === tieKey(sentence);
     if (ties.staged.some(isSame)) throw new Error('That relationship is already listed.');
     ties.stage((last) => [...last, ties.saved.find(isSame) ?? bareTie(sentence)]);
+    say('Added, and not saved yet.');
   });
 
   function type(text: string): void {

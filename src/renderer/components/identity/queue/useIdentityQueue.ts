@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import { stillApplies } from '../../../../shared/identity/queueChoices';
-import { decisionLogLine, undoLogLine } from '../../../../shared/identity/queueWords';
+import { decisionLogLine, decisionSentence, undoLogLine, verdictWord } from '../../../../shared/identity/queueWords';
 import { withTicksMoved } from '../../../../shared/records/briefSelection';
 import {
   DECISIONS_SHOWN,
@@ -16,6 +16,7 @@ import { LIST_FIELD } from '../../../stores/recordWrites';
 import { noteSeries } from '../../../stores/seriesScope';
 import { useWritingStore } from '../../../stores/writingStore';
 import { recountBadge } from '../../layout/useNavCounts';
+import { say } from '../../shared/status/say';
 
 /**
  * Sends a write when the rulings before it are shown, and shows what it changed. A write is stored as it arrives but
@@ -23,6 +24,8 @@ import { recountBadge } from '../../layout/useNavCounts';
  * wait for that answer.
  */
 export type Rule = <Answer>(write: () => Promise<Answer>, onStored?: () => void) => Promise<Answer>;
+
+const NONE: readonly IdentityDecisionRow[] = [];
 
 /**
  * The writers' room shows the lists that it read last until it has new ones. The brief's ticks are kept by name: left on
@@ -36,6 +39,13 @@ function showMergeInRoom({ subjectKind, losingRefs, canonicalRef }: DecisionOf<'
   }));
 }
 
+/** One act may settle several names. */
+function sayNewest([newest, ...earlier]: readonly IdentityDecisionRow[]): void {
+  if (!newest) return;
+  const made = [newest, ...earlier.filter(({ runId }) => runId === newest.runId)];
+  say(`${verdictWord(newest)}: ${made.map(decisionSentence).join(', ')}.`);
+}
+
 /** What the identity page shows, and its rulings. */
 export function useIdentityQueue() {
   const [inTurn] = useState(createSerialQueue);
@@ -47,11 +57,17 @@ export function useIdentityQueue() {
   const [log, setLog] = useState<readonly string[]>([]);
   const [rulings, setRulings] = useState(0);
   // A ruling that waited for its turn was pressed on an earlier drawing of the page.
-  const newest = useRef({ reach, queue, decisionsShown: DECISIONS_SHOWN });
+  const newest = useRef({ reach, queue, decisions: NONE, decisionsShown: DECISIONS_SHOWN });
   const triage = useRequest(() => taleweft.writing.countTriage(), [], [reach, rulings]);
 
   const fail = (problem: unknown): void => setFailure(unwrapIpcMessage(problem) || 'This could not be read.');
-  const readDecisions = () => taleweft.identity.listDecisions(newest.current.decisionsShown).then(setDecisions, fail);
+  const readDecisions = () => {
+    newest.current.decisions = NONE;
+    return taleweft.identity.listDecisions(newest.current.decisionsShown).then((rows) => {
+      newest.current.decisions = rows;
+      setDecisions(rows);
+    }, fail);
+  };
 
   async function readLists(): Promise<void> {
     setFailure(null);
@@ -75,7 +91,7 @@ export function useIdentityQueue() {
     recountBadge('pendingIdentity');
   }
 
-  const rule: Rule = async (write, onStored) => {
+  const rule: Rule = async (write, onStored = () => sayNewest(newest.current.decisions)) => {
     const [answer] = await inTurn(async () => {
       if (!sameSeries()) throw new Error('Another series has been opened.');
       const underWay = write();
@@ -85,7 +101,7 @@ export function useIdentityQueue() {
         isRefused = true;
       });
       await showChanges();
-      if (!isRefused && sameSeries()) onStored?.();
+      if (!isRefused && sameSeries()) onStored();
       return [underWay] as const;
     });
     return answer;
@@ -99,14 +115,21 @@ export function useIdentityQueue() {
         if (stillApplies(decision, key, newest.current.queue?.pending ?? [])) return taleweft.identity.decide(decision);
         throw new Error('The ruling before this one changed the group, so nothing was decided. Look at it again.');
       },
-      () => decision.verdict === 'merge' && showMergeInRoom(decision),
+      () => {
+        if (decision.verdict === 'merge') showMergeInRoom(decision);
+        sayNewest(newest.current.decisions);
+      },
     );
     addToLog(decisionLogLine(outcome));
   }
 
-  async function undo({ runId, losingRef, undoneWithRun }: IdentityDecisionRow): Promise<void> {
+  async function undo(row: IdentityDecisionRow): Promise<void> {
+    const { runId, losingRef, undoneWithRun } = row;
     const what = undoneWithRun ? { runId } : { runId, losingRef };
-    const outcome = await rule(() => taleweft.identity.rollbackRun(what));
+    const outcome = await rule(
+      () => taleweft.identity.rollbackRun(what),
+      () => say(`Undone: ${decisionSentence(row)}.`),
+    );
     addToLog(undoLogLine(losingRef, outcome));
     // Before it writes, it compares the drafts that tell of the name, and the lists may have been read by then.
     if (sameSeries()) await inTurn(showChanges);

@@ -27,9 +27,11 @@ export type ReadingSteps = ReturnType<typeof useReadingSteps>;
 export function useReadingSteps(banner: Banner) {
   const [step, setStep] = useState<ReadingStep | null>(null);
   // One at a time: a second press would open a second file dialog.
-  const { run: take } = useAction((verb: string, job: () => Promise<void>) =>
-    job().catch((problem) => banner.sayFailure(verb, problem)),
-  );
+  const { run: take } = useAction(async (verb: string, job: () => Promise<void>) => {
+    await job().catch((problem) => banner.sayFailure(verb, problem));
+    // It leads to a dialog or to a line of the banner, and nothing is done before the last of them.
+    return false;
+  });
 
   async function askSource(reading: Reading, declared?: boolean): Promise<void> {
     const { stored, filePath } = reading;

@@ -52,7 +52,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
   async function run(work: Work, verb: string, opening: string, job: () => Promise<void>): Promise<void> {
     setBegun((others) => [...others, work]);
     setPromotionLine(null);
-    say(opening);
+    banner.begin(opening);
     await job().catch((problem) => banner.sayFailure(verb, problem));
     setBegun((all) => all.filter((other) => other !== work));
   }

@@ -42,8 +42,9 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
     const sentence = isToldHere ? passEndSentence(task) : taskSentence(task);
     if (isPass(kind) && state !== 'running') toldPasses.add(id);
     if (sentence === null) banner.withdraw(current.sentence);
-    else if (state === 'running' && isKnown) banner.goOn(sentence);
-    else banner.say(sentence, state === 'failed' ? 'danger' : 'info');
+    else if (state !== 'running') banner.say(sentence, state === 'failed' ? 'danger' : 'info');
+    else if (isKnown) banner.goOn(sentence);
+    else banner.begin(sentence);
     if (state === 'running') current.sentence = sentence ?? '';
     else onEnded(task);
   });

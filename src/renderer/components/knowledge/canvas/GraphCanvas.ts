@@ -18,6 +18,7 @@ import {
 } from '../../../../shared/knowledge/view/graphGeometry';
 import type { GraphScene, SceneNode } from '../../../../shared/knowledge/view/graphScene';
 import type { NodePosition } from '../../../../shared/types/knowledge/graphView';
+import { scrollBehaviour } from '../../../appearance';
 import type { CanvasPalette } from '../../../canvasPalette';
 import { GraphPainter } from './GraphPainter';
 
@@ -167,7 +168,7 @@ export class GraphCanvas {
   private glideTo(to: GraphView): void {
     this.takeOverView();
     const [from, began] = [this.view, performance.now()];
-    const isInstant = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const isInstant = scrollBehaviour() === 'instant';
     const step = (): void => {
       const elapsed = isInstant ? 1 : Math.min(1, (performance.now() - began) / GLIDE_MS);
       const between = (one: number, other: number): number => one + (other - one) * (1 - (1 - elapsed) ** 3);

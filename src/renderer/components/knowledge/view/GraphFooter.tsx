@@ -40,7 +40,10 @@ export function GraphFooter({ view, children }: { view: GraphViewState; children
             .filter((type) => types.has(type))
             .map((type) => (
               <li key={type} className="flex items-center gap-1.5">
-                <span style={{ background: palette[NODE_FILLS[type]] }} className="size-2.5 rounded-full" />
+                <span
+                  style={{ background: palette[NODE_FILLS[type]] }}
+                  className="size-2.5 rounded-full forced-color-adjust-none"
+                />
                 {TYPE_PLURALS[type]}
               </li>
             ))}

@@ -34,7 +34,7 @@ export function useGraphData(viewKey: string) {
   /** A step that had to wait goes by what the one before it left. */
   const inForce = useRef(DEFAULT_GRAPH_LAYOUT);
   const [isShowing, startTransition] = useTransition();
-  const { run, busy, failure } = useActionsInTurn((step: () => Promise<void>) => step());
+  const { run, busy, failure } = useActionsInTurn((step: () => Promise<unknown>) => step());
 
   async function load(): Promise<void> {
     const id = inForce.current;
@@ -50,7 +50,8 @@ export function useGraphData(viewKey: string) {
     setData((last) => last && { ...last, arrangement });
   }
 
-  const loadAtFirst = useEffectEvent(() => void run(load));
+  // Nobody pressed anything, so nobody is told that it is done.
+  const loadAtFirst = useEffectEvent(() => void run(() => load().then(() => false)));
   useEffect(() => loadAtFirst(), []);
 
   return {

@@ -62,6 +62,8 @@ export function useTieEditing({
   const write = useAction(async (job: () => Promise<void>) => {
     setNotice(null);
     await job().catch(tell);
+    // The notice says what came of it.
+    return false;
   });
 
   function clearPick(): void {

@@ -19,12 +19,12 @@ export function addSvg<Tag extends keyof SVGElementTagNameMap>(parent: Element, 
   return parent.appendChild(element);
 }
 
-/** The element that holds a map, as large as its container. It takes the focus, and its map hears the keys. */
-export function addSurface(container: HTMLElement, name: string): HTMLElement {
+/** The element that holds a map, as large as its container. It takes the focus, and its map hears the `keys` that are told to whoever doesn't see it. */
+export function addSurface(container: HTMLElement, name: string, keys: string): HTMLElement {
   const surface = document.createElement('div');
   surface.className = 'map-surface';
   surface.tabIndex = 0;
-  setAttributes(surface, { role: 'application', 'aria-label': name });
+  setAttributes(surface, { role: 'application', 'aria-label': name, 'aria-description': keys });
   container.prepend(surface);
   return surface;
 }

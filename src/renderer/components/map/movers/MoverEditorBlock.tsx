@@ -4,6 +4,7 @@ import { moverMember } from '../../../../shared/map/movement/moverKeys';
 import type { EventDraft } from '../../../../shared/timeline/eventForm';
 import { sceneOptionsOf } from '../../../../shared/timeline/storyEvents';
 import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
+import { scrollBehaviour } from '../../../appearance';
 import { EventEditor } from '../../timeline/events/EventEditor';
 import { DropChooser } from './DropChooser';
 import type { MoverEditor } from './useMoverEditor';
@@ -13,7 +14,7 @@ export function MoverEditorBlock({ ed }: { ed: MoverEditor }) {
   const { slot } = ed;
   const block = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (slot) block.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    if (slot) block.current?.scrollIntoView({ block: 'nearest', behavior: scrollBehaviour() });
   }, [slot]);
   if (!slot) return null;
   return (

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Failure } from '../status/Failure';
+import { PageTitle } from './PageTitle';
 
 /** The column that a page stands in, with the space between its parts. Only a page that fills the window has none. */
 export function PageColumn({ children }: { children: ReactNode }) {
@@ -39,7 +40,9 @@ export function Page({
         <div
           className={`min-w-0 grow space-y-1 ${fill && !purpose && !named ? 'basis-auto' : 'basis-64'} ${named ? 'font-serif' : ''}`}
         >
-          <h1 className={`font-semibold wrap-anywhere text-text-strong ${fill ? 'text-xl' : 'text-3xl'}`}>{title}</h1>
+          <PageTitle className={`font-semibold wrap-anywhere text-text-strong ${fill ? 'text-xl' : 'text-3xl'}`}>
+            {title}
+          </PageTitle>
           {purpose && (
             <p className={`max-w-[40rem] wrap-anywhere text-muted ${named && !fill ? '' : 'text-sm'}`}>{purpose}</p>
           )}

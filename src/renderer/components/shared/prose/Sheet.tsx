@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { TextArea } from '../fields/TextArea';
+import { PageTitle } from '../layout/PageTitle';
 import { Toolbar } from '../layout/Toolbar';
 
 /** One column of prose under a bar of buttons. The bar stands outside of what scrolls, so it never covers the caret. */
@@ -41,9 +42,9 @@ export const SheetHead = ({ children }: { children: ReactNode }) => <header clas
 const TITLE_FACE = 'font-serif text-3xl font-semibold wrap-anywhere text-text-strong';
 
 export const SheetTitle = ({ children }: { children: string }) => (
-  <h1 dir="auto" className={`${TITLE_FACE} text-wrap`}>
+  <PageTitle dir="auto" className={`${TITLE_FACE} text-wrap`}>
     {children}
-  </h1>
+  </PageTitle>
 );
 
 /** Takes the line breaks out of a text before it is inserted. Afterwards, the caret and Ctrl+Z would lose their place. */

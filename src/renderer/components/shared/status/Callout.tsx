@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck, GitBranch, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { TONE_TEXT, type Tone } from '../tones';
+import { useArriving } from './useArriving';
 
 const ICONS: Record<Tone, LucideIcon> = {
   muted: Info,
@@ -28,15 +29,18 @@ export function Callout({
   children: ReactNode;
 }) {
   const Icon = ICONS[tone];
+  const isArriving = useArriving(role);
   return (
     <div
       className={`flex flex-wrap items-center gap-x-4 gap-y-2 rounded-md border border-current/25 bg-current/6 px-3 py-2.5 text-sm ${TONE_TEXT[tone]}`}
     >
       <div className="flex min-w-0 grow basis-48 gap-2.5">
         <Icon className="mt-0.5" />
-        <div role={role} className="min-w-0 space-y-1 wrap-anywhere whitespace-pre-line text-text">
-          {title && <p className="font-semibold text-text-strong">{title}</p>}
-          {children}
+        <div role={role} className="min-w-0 wrap-anywhere whitespace-pre-line text-text">
+          <div aria-hidden={isArriving} className="space-y-1">
+            {title && <p className="font-semibold text-text-strong">{title}</p>}
+            {children}
+          </div>
         </div>
       </div>
       {actions && <div className="flex flex-wrap gap-2">{actions}</div>}

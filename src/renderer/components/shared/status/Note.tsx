@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { TONE_TEXT, type Tone } from '../tones';
+import { useArriving } from './useArriving';
 
 /** A sentence or two beside a control, less than a `Callout`. Its line breaks are kept. */
 export function Note({
@@ -12,9 +13,10 @@ export function Note({
   role?: 'status' | 'alert';
   children: ReactNode;
 }) {
+  const isArriving = useArriving(role);
   return (
     <p role={role} className={`text-sm wrap-anywhere whitespace-pre-line ${tone === 'plain' ? '' : TONE_TEXT[tone]}`}>
-      {children}
+      <span aria-hidden={isArriving}>{children}</span>
     </p>
   );
 }

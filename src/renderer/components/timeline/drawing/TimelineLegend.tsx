@@ -9,7 +9,9 @@ const SAMPLES = {
   ),
   'reveal point': ({ nodeVariant }) => <path d="M3 4h10l-5 8z" fill={nodeVariant} />,
   playhead: ({ routeAccent }) => <path d="M8 0v16" stroke={routeAccent} strokeWidth="1.5" strokeDasharray="4 3" />,
-  'carried (not named; with its group)': ({ nodeCarried }) => <circle cx="8" cy="8" r="4" fill={nodeCarried} />,
+  'carried (not named; with its group)': ({ nodeCarried }) => (
+    <circle cx="8" cy="8" r="3" fill="none" stroke={nodeCarried} strokeWidth="2" />
+  ),
 } satisfies Record<string, (palette: CanvasPalette) => ReactNode>;
 
 /** What the signs of the drawing mean, and after them whatever else its host has to say. */

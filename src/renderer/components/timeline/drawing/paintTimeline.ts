@@ -110,8 +110,8 @@ function paintLane(pen: Pen, picture: Picture, track: TimelineTrack, y: number, 
   }
   const plain = lit ? palette.nodeLit : palette.nodeDefault;
   for (const { item, x, isCrowded } of thinned(view, dots, ({ carrier }) => carrier === null)) {
-    const fill = item.carrier === null ? plain : palette.nodeCarried;
-    circle(pen, x, y, isCrowded ? 3.5 : 4, fill, isCrowded ? undefined : [palette.surface, 1]);
+    if (item.carrier !== null) circle(pen, x, y, 3, palette.surface, [palette.nodeCarried, 2]);
+    else circle(pen, x, y, isCrowded ? 3.5 : 4, plain, isCrowded ? undefined : [palette.surface, 1]);
   }
   const own = dots.find(({ mark }) => mark.event.id === selected?.id);
   if (own) circle(pen, xOf(view, own.pos), y, 5.5, palette.nodeSelected, [palette.selectionRing, 2]);

@@ -7,6 +7,13 @@ import { ListSearch } from '../../shared/lists/ListSearch';
 import { useListSearch } from '../../shared/lists/useListSearch';
 import { VirtualList } from '../../shared/lists/VirtualList';
 
+/**
+ * Over what stands beneath it, and seen only while a key has led there. Whoever doesn't see the drawing has no other way
+ * to its scenes than a list.
+ */
+const UNSEEN =
+  'absolute inset-x-0 z-raised h-px overflow-hidden rounded-md bg-surface-raised opacity-0 shadow-raised outline outline-transparent focus-within:h-auto focus-within:opacity-100';
+
 export function TimelineEventSearch({
   events,
   onPick,
@@ -19,29 +26,34 @@ export function TimelineEventSearch({
 }) {
   const { rows, query, box } = useListSearch(events, timelineEventHaystack, TIMELINE_SEARCH_NOUN);
   if (events.length === 0) return null;
-  return (
-    <Stack>
-      <ListSearch label="Search the timeline" placeholder="Search scenes, people, places, dates…" {...box} />
-      {!isInertQuery(query) && rows.length > 0 && (
-        <VirtualList
-          key={query}
-          label="Matching scenes"
-          look="plain"
-          height="short"
-          rows={rows}
-          rowKey={({ id }) => id}
-          onOpen={onPick}
-          rowEvents={() => ({ title: pickTitle })}
-          renderRow={({ timeAnchor, title, participants }) => (
-            <>
-              <span className="block font-serif text-sm text-text-strong">{sceneLabel(timeAnchor, title)}</span>
-              <span className="block truncate text-xs text-muted">
-                {participants.map(({ entityRef }) => entityRef).join(', ')}
-              </span>
-            </>
-          )}
-        />
+  const isSearching = !isInertQuery(query);
+  const list = rows.length > 0 && (
+    <VirtualList
+      key={query}
+      label={isSearching ? 'Matching scenes' : 'All scenes'}
+      look="plain"
+      height="short"
+      rows={rows}
+      rowKey={({ id }) => id}
+      onOpen={onPick}
+      rowEvents={() => ({ title: pickTitle })}
+      renderRow={({ timeAnchor, title, participants }) => (
+        <>
+          <span className="block font-serif text-sm text-text-strong">{sceneLabel(timeAnchor, title)}</span>
+          <span className="block truncate text-xs text-muted">
+            {participants.map(({ entityRef }) => entityRef).join(', ')}
+          </span>
+        </>
       )}
-    </Stack>
+    />
+  );
+  return (
+    <div className="relative">
+      <Stack>
+        <ListSearch label="Search the timeline" placeholder="Search scenes, people, places, dates…" {...box} />
+        {isSearching && list}
+      </Stack>
+      {!isSearching && <div className={UNSEEN}>{list}</div>}
+    </div>
   );
 }

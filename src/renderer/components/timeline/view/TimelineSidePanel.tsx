@@ -59,7 +59,7 @@ export function TimelineSidePanel({
   }
   return (
     <>
-      <header className="flex items-center gap-1">
+      <header className="flex flex-wrap items-center gap-1 @2xl:flex-nowrap">
         {heading}
         {writes.undoText && (
           <Button

@@ -4,6 +4,7 @@ import type { VariantGroup } from '../../../../shared/types/records/variants';
 import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { useRealityStore } from '../../../stores/realityStore';
 import { askBeforeLeaving } from '../../../stores/typing';
+import { say } from '../../shared/status/say';
 
 export type EditorMode = 'create' | 'edit' | null;
 export type TimelineSelection = ReturnType<typeof useTimelineSelection>;
@@ -41,6 +42,7 @@ export function useTimelineSelection(
     select(eventId, () => {
       if (hiddenIds.has(eventId)) showAllRealitiesOf(eventId);
       setFocus((last) => ({ eventId, nonce: (last?.nonce ?? 0) + 1 }));
+      say(`Selected: ${events.find(({ id }) => id === eventId)?.title}.`);
     });
   }
 

@@ -36,9 +36,10 @@ export function NewFace({
   }
 
   const record = useAction(async () => {
-    if (!(await onRecord(chosen, note.trim()))) return;
+    if (!(await onRecord(chosen, note.trim()))) return false;
     choose('');
     setNote('');
+    return true;
   });
 
   return (

@@ -18,6 +18,7 @@ export function useBriefActions(subject: BriefSubject) {
     setExportLine(null);
     const answer = await taleweft.brief.export(chapterId, arrangementId, options, undefined, instruction);
     setExportLine('cancelled' in answer ? exportLine : `${answer.destFile} (${answer.bytes.toLocaleString()} bytes)`);
+    return answer;
   }, 'Export');
 
   const write = (instruction: string, retryWith?: WritingAttempt): void => {

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
+import { scrollBehaviour } from '../../../appearance';
 import { useAction } from '../../../hooks/useAction';
 import { messageBox, useUnsentText } from '../../../stores/unsentTexts';
 import { useWritingStore } from '../../../stores/writingStore';
@@ -27,7 +28,7 @@ export function WritingConversation({ chapterId, isPlanning, planningPanel }: Wr
   useEffect(() => {
     if (!hasContent) return;
     area.current?.parentElement?.scrollIntoView({ block: 'nearest' });
-    area.current?.scrollTo({ top: area.current.scrollHeight, behavior: 'smooth' });
+    area.current?.scrollTo({ top: area.current.scrollHeight, behavior: scrollBehaviour() });
   }, [writingMessages, writingApprovals]);
 
   // A note of what went wrong with the first message begins no conversation.
@@ -104,6 +105,7 @@ function SendForm({
     } finally {
       if (!isSent) putBack(message);
     }
+    return isSent;
   });
   const canSend = !isWriting && !sending.busy && text.trim() !== '';
 

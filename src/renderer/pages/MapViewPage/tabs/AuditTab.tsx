@@ -2,6 +2,7 @@ import { useMemo, useRef, useState } from 'react';
 import { TIMELINE_TAB } from '../../../../shared/app/links';
 import { auditColumnHeadline, auditSectionSummaries } from '../../../../shared/map/worklists/mapAudit';
 import type { PendingMerge } from '../../../../shared/types/map/places';
+import { scrollBehaviour } from '../../../appearance';
 import { CarrierAuditPanel } from '../../../components/map/findings/CarrierAuditPanel';
 import { MovementFindingsPointer } from '../../../components/map/findings/MovementFindingsPointer';
 import { CarrierProposalPanel } from '../../../components/map/findings/proposals/CarrierProposalPanel';
@@ -40,7 +41,7 @@ export function AuditTab(jobs: Jobs<'map' | 'view' | 'audits' | 'writes' | 'plac
             small
             tone="quiet"
             className="w-full justify-between! font-normal!"
-            onClick={() => auditRefs.current[id]?.scrollIntoView({ behavior: 'smooth', block: 'start' })}
+            onClick={() => auditRefs.current[id]?.scrollIntoView({ behavior: scrollBehaviour(), block: 'start' })}
           >
             <span className="text-text">{label}</span>
             <span className={quiet ? '' : TONE_TEXT[failed ? 'danger' : 'accent']}>{note}</span>

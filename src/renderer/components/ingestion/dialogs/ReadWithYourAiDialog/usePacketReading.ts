@@ -96,6 +96,8 @@ export function usePacketReading({ filePath, stored, source }: PacketText, model
       setPlanned((now) => now && { ...now, plan: { ...now.plan, history } });
     });
     setBeingRead(null);
+    // The packet's row says what came of it.
+    return false;
   });
 
   return {

@@ -47,6 +47,7 @@ export function ImportForm({ onImport, onPickFile, onCancel }: ImportRequests & 
   const pick = useAction(async () => {
     const filePath = await onPickFile();
     if (filePath) change({ filePath });
+    return filePath !== null;
   });
   const send = useAction(async () => setResult(await onImport(form)), 'Import');
 

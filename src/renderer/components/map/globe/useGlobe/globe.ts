@@ -12,6 +12,8 @@ import type { GlobePage } from './options';
 const START_VIEW: GlobeView = { rotation: [0, -20, 0], k: 1 };
 const SMALLEST_RADIUS = 10;
 
+const KEYS = 'Arrow keys turn it, + and − zoom, and Enter puts down in its middle what is being placed.';
+
 /** The globe at zoom 1, in the band between the panels. */
 function fitSphere({ width, height, top, bottom }: Room): Disc {
   const band = Math.max(SMALLEST_BAND, height - top - bottom);
@@ -32,7 +34,7 @@ export function createGlobe(container: HTMLElement, page: GlobePage) {
     hoveredId: null,
   };
 
-  const surface = addSurface(container, 'Globe');
+  const surface = addSurface(container, 'Globe', KEYS);
   surface.dataset.map = 'globe';
   const earth = addEarth(surface);
   const markers = addMarkers(surface);

@@ -20,6 +20,7 @@ import { addFrameMovers } from './movers';
 import type { FramePick, LocalMapOptions, MapSelection } from './options';
 import { addTerrain, isSameTerrain, projectShape, type TerrainShape } from './terrain';
 
+const KEYS = 'Arrow keys move the selected place, and Enter puts down in the middle what is being placed.';
 const SCALE_EXTENT: [number, number] = [0.25, 200];
 
 interface Content {
@@ -56,7 +57,7 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
   const fitted = () => fitInto(box, room, content.geographic);
   let toScreen = fitted();
 
-  const surface = addSurface(container, 'Map');
+  const surface = addSurface(container, 'Map', KEYS);
   surface.dataset.map = 'local';
   const terrain = addTerrain(surface);
   const markers = addMarkers(surface);

@@ -1,0 +1,41 @@
+import type { Page } from 'playwright-core';
+
+/** Runs in the page. Notes what each live region comes to say, and passes over the words that one arrives with. */
+function listen(): void {
+  const heard: string[] = [];
+  Object.assign(window, { heard });
+  const known = new WeakMap<Element, string>();
+  const wordsOf = (node: Node): string => {
+    if (node instanceof Element && node.ariaHidden === 'true') return '';
+    return node instanceof Text ? node.data : [...node.childNodes].map(wordsOf).join('');
+  };
+  function look(): void {
+    for (const region of document.querySelectorAll('#said, [role=status], [role=alert], [role=log]')) {
+      const words = wordsOf(region);
+      const before = known.get(region) ?? (region.role === 'alert' ? '' : words);
+      if (words && words !== before) heard.push(words.trim());
+      known.set(region, words);
+    }
+  }
+  look();
+  const changes = { subtree: true, childList: true, characterData: true, attributeFilter: ['aria-hidden'] };
+  new MutationObserver(look).observe(document.body, changes);
+}
+
+/** By then the page has said what there is to say. Measured in the page, whose own clocks are late under load too. */
+const QUIET_MS = 500;
+
+/** Hears the page as the strictest screen reader does. Answers what was said since it was last asked, once all is quiet. */
+export async function listenTo(page: Page): Promise<() => Promise<string[]>> {
+  await page.evaluate(listen);
+  const take = () =>
+    page.evaluate(async (pause) => {
+      await new Promise((resolve) => setTimeout(resolve, pause));
+      return (window as never as { heard: string[] }).heard.splice(0);
+    }, QUIET_MS);
+  async function heard(): Promise<string[]> {
+    const words = await take();
+    return words.length > 0 ? [...words, ...(await heard())] : words;
+  }
+  return heard;
+}
