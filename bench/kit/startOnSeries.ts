@@ -6,14 +6,14 @@ import { longSeries } from './longSeries';
 /** The application, open on a new series that `prepare` has filled. */
 export async function startOnSeries(
   userDataFolder: string,
-  prepare: (dbPath: string) => void,
+  prepare: (dbPath: string) => unknown,
   environment?: StartOptions['environment'],
 ): Promise<Application> {
   const first = await startApplication({ userDataFolder });
   const { dbPath } = await first.page.evaluate<SeriesRecord>("taleweft.series.create({ name: 'Long' })");
   await first.page.close();
   await first.ended;
-  prepare(dbPath);
+  await prepare(dbPath);
   return startApplication({ userDataFolder, environment });
 }
 

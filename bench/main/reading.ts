@@ -13,7 +13,15 @@ import { showLongWork } from '../kit/timing';
 const QUEUE = 100_000;
 const ONE_ACT = 'it is one act, on all candidates or none';
 
-async function readAndPromote(series: string, novel: string, standIn: StandIn): Promise<void> {
+/** As its author typed it, and as it comes back from a copy editor's program. */
+const TYPED = makeNovel().replaceAll('She walked', `"It's late," she said--and  walked`);
+const TYPESET = TYPED.replaceAll('"It', '“It')
+  .replaceAll('"', '”')
+  .replaceAll("'", '’')
+  .replaceAll('--', ' – ')
+  .replaceAll('  ', ' ');
+
+async function readAndPromote(series: string, novel: string, typeset: string, standIn: StandIn): Promise<void> {
   await showLongWork(within(1000, `${series}: the price sheet`), () => ask(NOW, 'ingestion:preflight', novel));
   await showLongWork(
     within(5000, '… 150,000 words to candidates'),
@@ -35,6 +43,12 @@ async function readAndPromote(series: string, novel: string, standIn: StandIn): 
     'the graph is filled anew, and all records of a kind are read for it at once',
   );
   if (promoted !== ids.length) throw new Error(`Only ${promoted} were promoted.`);
+  standIn.reset();
+  await showLongWork(within(1000, '… the price sheet of the typeset novel'), () =>
+    ask(NOW, 'ingestion:preflight', typeset),
+  );
+  await showLongWork('… reading it', () => ask(NOW, 'ingestion:runFunnel', typeset, { hand: 'author' }));
+  showAmount(within(0, '… the passages asked after a change of typography alone'), standIn.questions.length, '');
 }
 
 async function reviewLongQueue(): Promise<void> {
@@ -57,12 +71,13 @@ async function reviewLongQueue(): Promise<void> {
 /** A novel through the channels, into a new series and into a long one, with a local model that answers at once. */
 export const measure = (): Promise<void> =>
   withLocalReader(async ({ folder, standIn, openLongSeries }) => {
-    const novel = join(folder, 'novel.md');
-    writeFileSync(novel, makeNovel());
+    const [novel, typeset] = [join(folder, 'novel.md'), join(folder, 'typeset.md')];
+    writeFileSync(novel, TYPED);
+    writeFileSync(typeset, TYPESET);
     // The first request of a reading loads the providers' clients.
     await showLongWork('loading the readers', () => ask(NOW, 'ingestion:consolidate'));
-    await readAndPromote('a new series', novel, standIn);
+    await readAndPromote('a new series', novel, typeset, standIn);
     await openLongSeries();
-    await readAndPromote('ten books', novel, standIn);
+    await readAndPromote('ten books', novel, typeset, standIn);
     await reviewLongQueue();
   });

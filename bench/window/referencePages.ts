@@ -12,14 +12,14 @@ const RUNS = 5;
 const TERMS = 2_000;
 const TABLES = 500;
 
-function fill(dbPath: string): void {
+async function fill(dbPath: string): Promise<void> {
   initDatabase(dbPath);
   const table = serializeGfmTable({
     header: ['Ship', 'Crew', 'Port'],
     rows: Array(20).fill(['Petrel', '12', 'Saltmouth']),
   });
   const text = Array.from({ length: TABLES }, (_, at) => `Fleet ${at}\n\n${table}`).join('\n\n');
-  intakeAndChunk({ text, textFormat: 'markdown', title: 'Fleets' });
+  await intakeAndChunk({ text, textFormat: 'markdown', title: 'Fleets' });
   inTransaction(() => {
     for (let at = 0; at < TERMS; at += 1)
       createLexiconTerm(`skerry ${at}`, { definition: 'A rock that the tide hides.' });

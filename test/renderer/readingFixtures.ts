@@ -42,6 +42,7 @@ export const FIRST_READING: IngestPreflight = {
   sourceTitle: 'salt-road.md',
   known: false,
   chunks: 1200,
+  chapters: { found: 37, isSure: true, unusuallyLong: [] },
   triageRequests: 1100,
   triageReused: 0,
   triageReusedLegacy: 0,

@@ -4,10 +4,10 @@ const MAY_HAVE_ACCENT = /[\u00c0-\u03ff\u1e00-\u1fffё]/g;
 /** Most texts hold none of these. A search goes through thousands of texts at each letter, and soon passes over them. */
 const BEYOND_ASCII = /[^\0-\x7f]/;
 
-const plain = new Map([
-  ['ё', 'е'],
-  ['œ', 'oe'],
-]);
+/** What has another letter in its place where people type in haste, and in many books. */
+export const SPELT_OUT: Readonly<Record<string, string>> = { ё: 'е', œ: 'oe', ß: 'ss' };
+
+const plain = new Map(Object.entries(SPELT_OUT));
 
 function plainLetter(letter: string): string {
   const known = plain.get(letter);

@@ -1,6 +1,9 @@
 import { type AiProvider, providerBillsMoney } from '../ai/constants';
+import { counted } from '../common/counted';
+import { listTitles } from '../common/listWords';
 import { parseStoredTime } from '../common/storedTime';
 import type { IngestPreflight, MeasuredRun } from '../types/ingestion/preflight';
+import { CHAPTER_DRAFT, materialLabel } from './sourceAnswers';
 
 /** The sentences of the price sheet that depend on its figures. */
 
@@ -81,6 +84,18 @@ export const readingRemarks = (sheet: IngestPreflight): SheetRemark[] => [
   ),
   ...secondPass(sheet),
 ];
+
+/** What she would otherwise hear after the reading, when no book has followed the text. */
+export function chapterDoubt({ chapters }: IngestPreflight): string | null {
+  if (!chapters || chapters.isSure) return null;
+  const advice = 'Before you read it, give every chapter a numbered heading such as “Chapter 1”.';
+  if (chapters.found === 0) {
+    return `Taleweft finds no chapters in this text, so it would stand in no book. ${advice} A chapter that comes back alone is read as “${materialLabel(CHAPTER_DRAFT)}”.`;
+  }
+  const { unusuallyLong } = chapters;
+  const long = unusuallyLong.length > 0 ? ` Unusually long: ${listTitles(unusuallyLong)}.` : '';
+  return `Taleweft finds ${counted(chapters.found, 'chapter')} in this text, and may have missed some.${long} ${advice} Or read it as it is: the book gets these chapters once you choose More, then Detect chapters.`;
+}
 
 export function measuredRunSentence(run: MeasuredRun | null): string {
   if (!run) {

@@ -27,33 +27,32 @@ export function readNumbered(
   return { number, rest: examined.slice(opening.length), isBare, mayBeInitial: INITIAL.test(trimmed) };
 }
 
-/** A short line above which nothing stands, or a Markdown heading. */
-const HEADING_LINE = /(^|\n[^\S\n]*\n|\n(?=#))([^\n]{1,80})(?=\n|$)/g;
-/** "IV", "12." or "Chapter Twenty-One". */
-const NUMBER_ALONE = new RegExp(
-  `^[#*_ ]*(?:(?:${CHAPTER_WORDS}) [\\p{L}\\d]+(?:[- ][\\p{L}\\d]+){0,2}|\\d{1,3}|[IVXLCDM]+)[.:*_ ]*$`,
-  'iu',
-);
-/** The same before a title. Without "chapter", an arabic number may be a day. */
-const NUMBER_BEFORE_TITLE = new RegExp(
-  `^([#*_ ]*)((?:${CHAPTER_WORDS}) +(?:\\d+|[IVXLCDM]+)(?![\\p{L}\\d])|[IVXLC]+(?=\\. ))`,
-  'iu',
-);
+const BLANKS = '[^\\S\\n]+';
+/** "the First", "двадцать первая": a number that no table knows, and so up to two words of any kind. */
+const IN_WORDS = `(?:the${BLANKS})?\\p{L}+(?:(?:-|${BLANKS})\\p{L}+)?`;
+/** "Chapter One", "5. Kapitel", "Глава первая", "Пятая глава", as part of a pattern. */
+export const WORDED_NUMBERS = [
+  `(?:${CHAPTER_WORDS})${BLANKS}${IN_WORDS}`,
+  `\\d{1,3}\\.?${BLANKS}(?:${CHAPTER_WORDS})`,
+  // In English "Read the chapter." would be one.
+  `${IN_WORDS}${BLANKS}(?:глава|kapitel)`,
+].join('|');
 
-/** What the text says wherever its chapters stand in the book: they are counted from the first one in it. */
-export function withChaptersCounted(text: string): string {
-  let first: number | undefined;
-  return text.replace(HEADING_LINE, (_, above: string, line: string) => {
-    if (NUMBER_ALONE.test(line)) return above;
-    return (
-      above +
-      line.replace(NUMBER_BEFORE_TITLE, (heading: string, mark: string, label: string) => {
-        const [numeral = ''] = /\S+$/.exec(label) ?? [];
-        const number = parseRoman(numeral) ?? Number(numeral);
-        if (!number) return heading;
-        first ??= number;
-        return `${mark}${label.slice(0, -numeral.length)}${number - first}`;
-      })
-    );
-  });
-}
+/** At the head of a paragraph, or of a Markdown heading. What is worded like a number is one before a mark or alone. */
+const numbering = (numbers: string, flags: string): RegExp =>
+  new RegExp(`(^|\\n[^\\S\\n]*\\n|\\n(?=#))([#*_ ]*(?:${numbers}))`, flags);
+const NUMBERINGS = [
+  numbering(
+    `(?:${CHAPTER_WORDS})${BLANKS}(?:\\d+|[IVXLCDM]+)(?![\\p{L}\\d])[.:*_ –—-]*|(?:${WORDED_NUMBERS})(?:[.:*_ –—-]+|(?=\\n|$))`,
+    'giu',
+  ),
+  // An arabic number before a title may be a day, and "C. Dickens" is somebody.
+  numbering('(?:\\d{1,3}|[IVXLCDM]+)[.:*_ ]*(?=\\n|$)|(?![LC]\\.)[IVXLC]+\\. ', 'gu'),
+];
+
+/** The same text, with blanks in the place of what numbers its chapters: all else stays where it stands. */
+export const withoutChapterNumbers = (text: string): string =>
+  NUMBERINGS.reduce(
+    (rest, pattern) => rest.replace(pattern, (_, above: string, number: string) => above + ' '.repeat(number.length)),
+    text,
+  );

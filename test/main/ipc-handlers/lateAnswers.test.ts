@@ -4,12 +4,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { secretStoreOf } from '../../../desktop';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { setSealedKey } from '../../../src/main/db/queries/ai/credentials';
-import { insertCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
+import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
 import { openRun, setRunCounts } from '../../../src/main/db/queries/ingestion/ingestionRuns';
 import { listSentBatches } from '../../../src/main/db/queries/ingestion/sentBatches';
-import { getCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
 import { upsertSeriesBible } from '../../../src/main/db/queries/records/seriesBible';
-import { CLERK, DETECTIVE, LANDLADY, seedBible } from '../../../src/main/runs/ingestion/inference/inferenceFixture';
+import { seedBible } from '../../../src/main/runs/ingestion/inference/inferenceFixture';
 import { type SeenRequest, STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
 import { setInstallation } from '../../../src/main/services/app/installation';
@@ -133,7 +132,7 @@ test.each([
         insertCandidate({ candidateType: 'character', title, qualityGrade: 'high', relevanceGrade: 'high' });
     },
     json: { groups: [{ canonical_title: 'Kessa Wynn', member_indexes: [0, 1] }] },
-    stored: () => listAllCandidates().filter(({ status }) => status === 'superseded').length / 2,
+    stored: "SELECT count(*) / 2 FROM ingestion_candidates WHERE status = 'superseded'",
   },
   {
     pass: 'ingestion:infer' as const,
@@ -143,19 +142,23 @@ test.each([
         { field: 'greatestFear', value: 'The tide', confidence: 'high', reasoning: 'Thrice.', passage_indices: [0] },
       ],
     },
-    stored: () =>
-      [DETECTIVE, LANDLADY, CLERK].filter((name) => getCharacterProfile(name)?.greatestFear === 'The tide').length,
+    stored: "SELECT count(*) FROM character_profiles WHERE greatest_fear = 'The tide'",
   },
 ])('the answers to $pass arrive as well', async ({ pass, prepare, json, stored }) => {
   setIngestProvider('google');
   await prepare();
   standIn.script.answer = () => ({ json });
   await closeDuring(() => ask(NOW, pass), 1);
+  // Forgotten any sooner, they would be lost if the application ended there.
+  const series = new Database(other.dbPath);
+  series.exec(`CREATE TRIGGER unstored BEFORE DELETE ON sent_batches WHEN (${stored}) = 0
+    BEGIN SELECT RAISE(ABORT, 'not stored yet'); END`);
+  series.close();
   const asked = standIn.questions.length;
   await restart();
   const { state, outcome } = await ended();
   expect([state, outcome?.count, listSentBatches()]).toEqual(['done', asked, []]);
-  expect([stored(), standIn.questions.length]).toEqual([asked, asked]);
+  expect([getRawDatabase().prepare(stored).pluck().get(), standIn.questions.length]).toEqual([asked, asked]);
 });
 
 test.each([

@@ -171,16 +171,20 @@ test.each([
   expect(states[0]).toEqual(states[1]);
 });
 
-test('the value that she has chosen for two who are one stands when a draft repeats the other', async () => {
+test('the value that she has chosen for two who are one stands when a draft repeats the other, and is hers after the undo', async () => {
   standIn.reset({ answer: readSentences });
   await read('Heights', ...FIRST);
-  await absorb('Kate', 'Kitty', 'Kate')();
+  const runId = (await absorb('Kate', 'Kitty', 'Kate')()) ?? '';
   await read('Heights', ...SECOND);
   expect(rowsOf('character_profiles', { name: 'Kate' })).toMatchObject([
     { greatest_fear: 'silence', occupation: 'shepherd' },
   ]);
+  const [chosen] = rowsOf('bible_facts', { asserted_value: 'silence' });
+  await ask(NOW, 'bible:ratifyFact', { id: String(chosen?.id), ratified: true });
   await read('Heights', FIRST[0], SECOND[1].replace('feared dogs', 'feared wolves'));
   expect(rowsOf('character_profiles', { name: 'Kate' })).toMatchObject([{ greatest_fear: 'wolves' }]);
+  await ask(NOW, 'identity:rollbackRun', { runId });
+  expect(rowsOf('bible_facts', { asserted_value: 'silence' })).toMatchObject([{ subject_ref: 'Kate', ratified: 1 }]);
 });
 
 test('what a text tells of one of two stays told when only another part of it is revised', async () => {

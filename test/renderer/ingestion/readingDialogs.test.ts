@@ -51,7 +51,8 @@ test('models picked without a provider are the ones priced and run, and a failed
     'ingestion:preflight': (_file, force, run) => {
       if (force) throw new Error('The file is gone.');
       priced.push(run ?? null);
-      return { ...FIRST_READING, extractionModel: run?.tiers?.extraction ?? 'middle' };
+      const chapters = { found: 4, isSure: false, unusuallyLong: ['Salt'] };
+      return { ...FIRST_READING, chapters, extractionModel: run?.tiers?.extraction ?? 'middle' };
     },
   });
   const start = button('Start the run — this spends money');
@@ -60,6 +61,7 @@ test('models picked without a provider are the ones priced and run, and a failed
   const choice = { provider: 'anthropic', tiers: { ...SAVED, extraction: 'small' } };
   await expect.poll(() => priced).toEqual([null, choice]);
   await see('Source:');
+  await see('Taleweft finds 4 chapters in this text, and may have missed some. Unusually long: “Salt”.');
   expect(await faultsOf(page, 'the price sheet')).toEqual([]);
 
   await page.getByLabel('Re-read everything').press('Space');

@@ -8,9 +8,9 @@ import { type Answers, openPage } from '../kit';
 
 const REAL = programAnswers(Object.keys(CHANNELS).filter((channel) => /^(tables|lexicon|rel):/.test(channel)));
 
-async function openAt(route: string, fill: () => void, more: Answers = {}) {
+async function openAt(route: string, fill: () => unknown, more: Answers = {}) {
   const { answers } = backendWith({ Harbour: 'Fog.' }, { ...REAL, ...more });
-  fill();
+  await fill();
   const { page, push } = await openPage(answers);
   await page.getByRole('main').getByRole('listitem').first().waitFor();
   await push('ready:navigate', route);

@@ -46,7 +46,7 @@ export function applySchema(raw: Database, { searchMayWait = false, fromElsewher
 
     if (added.has('citation_review_queue.verdict')) acceptReviewedClaims(raw);
     if (added.has('documents.chapter_starts')) rememberDetectedChapters(raw);
-    if (added.has('ingestion_chunks.words_hash')) rememberWords(raw);
+    rememberWords(raw);
     copyRescanAnswers(raw);
     migrateRecordSaveProvenance(raw);
     migrateVariantDispositionValue(raw);

@@ -78,8 +78,8 @@ export async function checkReadingHistory({ graph, attempt }: HistoryCheck): Pro
   await attempt(
     'a WHO given at intake lands on the document; none given leaves it NULL (never asked), never "you"',
     async () => {
-      const asked = intakeAndChunk({ text: 'A short text 94-03, asked.', title: 'Asked 94-03', who: PERSON });
-      const silent = intakeAndChunk({ text: 'A short text 94-03, never asked.', title: 'Silent 94-03' });
+      const asked = await intakeAndChunk({ text: 'A short text 94-03, asked.', title: 'Asked 94-03', who: PERSON });
+      const silent = await intakeAndChunk({ text: 'A short text 94-03, never asked.', title: 'Silent 94-03' });
       return matches(
         { asked: getDocumentWho(asked.documentId), silent: getDocumentWho(silent.documentId) },
         { asked: PERSON, silent: null },

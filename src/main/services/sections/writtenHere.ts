@@ -1,19 +1,22 @@
 import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../shared/common/codePoints';
 import { readNumbered } from '../../../shared/sections/numberedHeading';
+import { isSameTitle } from '../../../shared/sections/sameTitle';
 import { familyRoot } from '../../../shared/sections/sectionLineage';
 import type { SectionRow } from '../../../shared/types/sections/section';
 import { getDocument } from '../../db/queries/facts/documents';
 import { outlineOf } from '../../db/queries/sections/spine';
-import { firstNonBlankLine, printedTitles, readNumeralAlone, withoutMark } from './chapterHeadings';
+import { firstNonBlankLine, printedTitles, readNumeralAlone, readWordedHeading, withoutMark } from './chapterHeadings';
 
 const LONGEST_LINE = 500;
 
 /** A later draft may have given a heading another number, and the author another title. */
 function isSameHeading(one: string, other: string): boolean {
   if (readNumeralAlone(one) !== null && readNumeralAlone(other) !== null) return true;
+  const [title, otherTitle] = [one, other].map(readWordedHeading);
+  if (typeof title === 'string' && typeof otherTitle === 'string') return isSameTitle(title, otherTitle);
   const [first, second] = [one, other].map((line) => readNumbered(withoutMark(line)));
   if (!first || !second || first.isBare !== second.isBare) return false;
-  return first.number === second.number || first.rest === second.rest;
+  return first.number === second.number || isSameTitle(first.rest, second.rest);
 }
 
 type Written = Pick<SectionRow, 'id' | 'title' | 'authoredBody' | 'body'>;
@@ -38,6 +41,9 @@ export function writtenHereIn(bookId: string): (section: Written) => boolean {
     // It came back without a title above it.
     if (told.startsWith('\n')) return true;
     const [line, heading] = [body, told].map(firstNonBlankLine) as [string, string];
-    return line !== heading && (printedTitles(heading).includes(title) || !isSameHeading(line, heading));
+    return (
+      line !== heading &&
+      (printedTitles(heading).some((printed) => isSameTitle(printed, title)) || !isSameHeading(line, heading))
+    );
   };
 }

@@ -36,6 +36,12 @@ export interface ChapterSpine {
   unusuallyLong?: string[];
 }
 
+/** What is known of a text's chapters before it is read. */
+export interface ChapterForecast extends Required<Pick<ChapterSpine, 'unusuallyLong'>> {
+  found: number;
+  isSure: boolean;
+}
+
 export interface ChapterCounts {
   chaptersCreated: number;
   chaptersUpdated: number;

@@ -1,6 +1,7 @@
 import type { AiProvider } from '../../ai/constants';
 import type { BookIdentity } from '../ai/ai';
 import type { TimeExpectation } from '../upkeep/tuning';
+import type { ChapterForecast } from './chapterSpine';
 import type { IngestionRun } from './ingestionRun';
 import type { ReadHistory } from './readHistory';
 
@@ -29,6 +30,8 @@ export interface IngestPreflight {
   /** The series holds this text already. */
   known: boolean;
   chunks: number;
+  /** Null for a text that makes no book of its own, or stands in one. */
+  chapters: ChapterForecast | null;
   triageRequests: number;
   triageReused: number;
   /** Of the reused, those graded before book keys were recorded. */

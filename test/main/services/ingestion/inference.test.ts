@@ -10,6 +10,7 @@ import {
   CLERK,
   conclusion,
   DETECTIVE,
+  dossierOf,
   LANDLADY,
   seedBible,
 } from '../../../../src/main/runs/ingestion/inference/inferenceFixture';
@@ -80,6 +81,11 @@ test('nobody is asked about again until the book says something new of them, or 
   expect(await askedBy()).toEqual([CLERK]);
   expect(await askedBy({ subjects: [DETECTIVE] })).toEqual([DETECTIVE]);
   expect(await askedBy({ again: true })).toHaveLength(3);
+  // The words that were cited last now come first.
+  const fact = { subjectKind: 'character', subjectRef: CLERK, field: 'age', assertedValue: 'old' } as const;
+  const evidence = dossierOf(CLERK).passages.slice(-1);
+  upsertFact({ ...fact, origin: 'revealed', confidence: 'high', evidence });
+  expect(await askedBy()).toEqual([]);
 });
 
 test('what the author types while the model is at work stands, and no gender is made up', async () => {

@@ -28,7 +28,7 @@ const NEXT = ['Ledger', 'Storm', 'Mill', 'Ford', 'Quiet', 'Well'];
 async function takeIn(places = PLACES): Promise<string> {
   const prose = (place: string) => `They counted the lanterns behind the ${place} before the tide came in. `.repeat(30);
   const text = places.map((place, at) => `# Chapter ${at + 1}\n\n${prose(place)}`).join('\n\n');
-  const { documentId } = intakeAndChunk({ text, title: 'salt.md', textFormat: 'markdown' });
+  const { documentId } = await intakeAndChunk({ text, title: 'salt.md', textFormat: 'markdown' });
   await runTriage(documentId, { classifier: worthyClassifier(), book: BOOK });
   return documentId;
 }

@@ -17,6 +17,9 @@ const { bibleFactEvidence, supersededRecordEvidence } = schema;
 
 const BY_DRAFT: Provenance = { who: 'tool', whoName: null, method: 'derived' };
 
+/** A merge leaves what was quoted for the other name as context, in the words of its text. */
+const QUOTING = EVIDENCE_LOCATORS.filter((locator) => isVerbatim(locator) || locator === 'context');
+
 export interface Quotation extends QuoteSpan {
   id: string;
   /** Null for what spoke for a replaced value. */
@@ -37,7 +40,7 @@ function quotationsIn(
     .where(
       and(
         inArray(documentId, idsIn(documentIds)),
-        inArray(locator, EVIDENCE_LOCATORS.filter(isVerbatim)),
+        inArray(locator, QUOTING),
         sql.raw(QUOTES_WORDS),
         isNotNull(charStart),
       ),

@@ -1,3 +1,4 @@
+import { SPELT_OUT } from '../../../../shared/common/plainLetters';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { earlierDraftNote } from '../../../../shared/ingestion/draftWords';
 import { locationOpenTargets, sceneOpenTargets } from '../../../../shared/knowledge/searchLabels';
@@ -12,8 +13,8 @@ import { listMergeCanonicals } from '../map/containmentEdges/edges';
 /** A name copied from a manuscript may bring its accents as signs of their own, which would part it. */
 const wordsIn = (text: string): string[] => text.normalize().match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** The index folds accents, but not these. Whoever types in haste leaves them out, and so do many books. */
-const SIGNS = Object.entries({ ё: 'е', œ: 'oe' });
+/** The index folds accents, but not these. */
+const SIGNS = Object.entries(SPELT_OUT);
 
 /** So many are enough for any word; a page that was pasted between quotes would have thousands. */
 const MOST_SPELLINGS = 30;

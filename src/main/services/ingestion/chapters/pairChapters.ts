@@ -1,5 +1,6 @@
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import { CHAPTER_WORDS } from '../../../../shared/sections/numberedHeading';
+import { titleForm } from '../../../../shared/sections/sameTitle';
 import { readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
 import { countShared } from './sharedSentences';
 
@@ -28,10 +29,7 @@ export const mayBeAlike = (shared: number, { size }: ReadonlySet<string>): boole
   2 * shared >= LEAST_LIKENESS * size;
 
 const namesOf = ({ titles }: ChapterText): string[] =>
-  titles
-    .filter((title) => !isNumberAlone(title))
-    .map(skeletonText)
-    .filter((name) => name.trim() !== '');
+  titles.flatMap((title) => (isNumberAlone(title) ? [] : titleForm(title) || []));
 
 /**
  * By their words first and the likest before all others, then by their titles. Never by number alone: what the author

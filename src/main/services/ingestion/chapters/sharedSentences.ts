@@ -5,8 +5,8 @@ import { joinedWords } from '../../../../shared/facts/quotes/wordSkeleton';
 
 /** Shorter ones stand in every novel: "She said nothing more." */
 export const LEAST_CHARACTERS = 30;
-/** In notes, the next item of a list ends one too. Behind a comma or a colon, a dash begins speech. */
-export const SENTENCE_END = /[.!?…。！？]+|(?<=[^\s:,;–—-])\s*\n\s*(?:[-*•]|\d+[.)])\s/u;
+/** An empty line ends one too, as beneath a heading; and in notes, the next item of a list. Behind a comma or a colon, a dash begins speech. */
+export const SENTENCE_END = /[.!?…。！？]+|\n\s*\n|(?<=[^\s:,;–—-])\s*\n\s*(?:[-*•]|\d+[.)])\s/u;
 
 /** Only their words count: a word processor changes quotation marks and line breaks, and a heading its number. */
 export function* readSentences(text: string): Steps<Set<string>> {

@@ -1,3 +1,4 @@
+import { countLeading } from '../../../../shared/common/binarySearch';
 import {
   codePointAt,
   codePointCount,
@@ -118,48 +119,78 @@ function* unitsOf(content: IndexedText, atoms: readonly Span[], maxChars: number
   }
 }
 
-function packUnits(units: Iterable<Span>, maxChars: number, cuts: ReadonlySet<number>): Span[] {
+function packUnits(units: Iterable<Span>, maxChars: number): Span[] {
   const packed: Span[] = [];
   for (const { start, end } of units) {
     const current = packed.at(-1);
-    if (current && end - current.start <= maxChars && !cuts.has(start)) current.end = end;
+    if (current && end - current.start <= maxChars) current.end = end;
     else packed.push({ start, end });
   }
   return packed;
 }
 
-/** Moves the start of an overlap out of a word, unless nothing of the overlap would be left. */
-function snapToWordStart(content: IndexedText, start: number, ownStart: number): number {
+/** Where a passage begins that repeats so much of the one before: at a word, unless nothing of it would be left. */
+export function startOfRepeated(content: IndexedText, ownStart: number, repeated: number): number {
+  const start = Math.max(0, ownStart - repeated);
   if (start === 0) return start;
   const [, restOfWord] = /^\S(\S+\s+)\S/u.exec(sliceByCodepoint(content, start - 1, ownStart)) ?? [];
   return start + codePointCount(restOfWord ?? '');
 }
 
+/** A part of the text that is cut by itself. */
+export interface Stretch extends Span {
+  /** Of what is one passage already, however long: how much it repeats of the one before. */
+  repeated?: number;
+}
+
+/** Which of some spans, that stand in their order, lie at least partly between two places. */
+const reachingInto = <Part extends Span>({ start, end }: Span, spans: readonly Part[]): Part[] =>
+  spans.slice(
+    countLeading(spans.length, (at) => (spans[at] as Span).end <= start),
+    countLeading(spans.length, (at) => (spans[at] as Span).start < end),
+  );
+
+const within = (whole: Span, spans: readonly Span[]): Span[] =>
+  reachingInto(whole, spans).map(({ start, end }) => ({
+    start: Math.max(start, whole.start),
+    end: Math.min(end, whole.end),
+  }));
+
 interface Cutting {
   maxTokens?: number;
   overlapTokens?: number;
-  /** Where a passage ends in any case, if a paragraph does. */
-  cuts?: ReadonlySet<number>;
+  /** All that the text consists of. */
+  stretches?: readonly Stretch[];
 }
 
 export function chunkDocument(
   text: string,
-  { maxTokens = DEFAULT_MAX_TOKENS, overlapTokens = DEFAULT_OVERLAP_TOKENS, cuts = new Set() }: Cutting = {},
+  { maxTokens = DEFAULT_MAX_TOKENS, overlapTokens = DEFAULT_OVERLAP_TOKENS, stretches }: Cutting = {},
 ): DocumentChunk[] {
   const content = indexCodePoints(text);
+  const parts = stretches ?? [{ start: 0, end: content.length }];
   const maxChars = maxTokens * CHARS_PER_TOKEN;
   const overlapChars = overlapTokens * CHARS_PER_TOKEN;
 
   function cut({ lines, headerPath }: Section) {
     const segmentKind = classify(lines);
-    const units = unitsOf(content, atomsForSection(lines, segmentKind), maxChars);
-    const sectionStart = lines[0]?.start ?? 0;
-    return packUnits(units, maxChars, cuts).map(({ start, end }, index) => ({
-      charStart: index === 0 ? start : snapToWordStart(content, Math.max(sectionStart, start - overlapChars), start),
-      charEnd: end,
-      segmentKind,
-      headerPath,
-    }));
+    const atoms = atomsForSection(lines, segmentKind);
+    const section = { start: lines[0]?.start ?? 0, end: lines.at(-1)?.end ?? 0 };
+    const cutPart = (part: Stretch): Stretch[] => {
+      // It may run across a heading that was none in the earlier text.
+      if (part.repeated !== undefined) return part.start < section.start ? [] : [part];
+      return within(section, [part]).flatMap((own) =>
+        packUnits(unitsOf(content, within(own, atoms), maxChars), maxChars),
+      );
+    };
+    return reachingInto(section, parts)
+      .flatMap(cutPart)
+      .map(({ start, end, repeated = Math.min(overlapChars, start - section.start) }) => ({
+        charStart: startOfRepeated(content, start, repeated),
+        charEnd: end,
+        segmentKind,
+        headerPath,
+      }));
   }
 
   return buildSections(toLines(content))

@@ -1,82 +1,92 @@
-import { codePointCount, type IndexedText, indexCodePoints } from '../../../../shared/common/codePoints';
-import { groupBy } from '../../../../shared/common/groupBy';
-import { isBlank, type Span, toLines } from '../../../../shared/common/textLines';
+import { countLeading } from '../../../../shared/common/binarySearch';
+import { codePointAt, type IndexedText, indexCodePoints, stringPositionOf } from '../../../../shared/common/codePoints';
+import type { Steps } from '../../../../shared/common/steps';
+import type { Span } from '../../../../shared/common/textLines';
 import { FULL_CHUNK_CHARS } from '../../../../shared/ingestion/chunkSize';
-import type { DocumentChunk } from '../../../../shared/types/ingestion/chunk';
-import { listPassageEnds, type PassageEnd } from '../../../db/queries/ingestion/ingestionChunks';
-import { chunkDocument } from './chunker';
+import {
+  type LabelledChunk,
+  type WordedChunk,
+  withKnownLabels,
+  withWords,
+} from '../../../db/queries/ingestion/ingestionChunks';
+import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
+import { chunkDocument, type Stretch } from './chunker';
+import { findUnchanged } from './unchangedPassages';
 
 /**
  * A passage is paid for once, as long as it keeps its words. Cut by length alone, a paragraph that is put in would give all
- * passages after it other words. So a text is cut where the texts before it were, wherever it still says the same.
+ * passages after it other words, and so would other quotation marks. So what a text has in common with earlier ones is cut
+ * as it was there.
  */
 
-/** So many characters tell one place of a text from all others. */
-const END_LENGTH = 100;
 /** Less than this is no passage of its own: it would stay one in all drafts to come. */
 const LEAST_LENGTH = FULL_CHUNK_CHARS / 4;
 
-interface Places {
-  lineStarts: Set<number>;
-  paragraphStarts: number[];
-  /** The end of each line by the last words up to there; null where they stand twice. */
-  lineEnds: Map<string, number | null>;
+const lengthOf = ({ start, end }: Span): number => end - start;
+
+interface Choice {
+  length: number;
+  last?: Stretch;
+  before?: Choice;
 }
 
-function findPlaces(content: IndexedText): Places {
-  const places: Places = { lineStarts: new Set(), paragraphStarts: [], lineEnds: new Map() };
-  let isAfterBlank = false;
-  let position = 0;
-  for (const line of toLines(content)) {
-    places.lineStarts.add(line.start);
-    if (isAfterBlank) places.paragraphStarts.push(line.start);
-    isAfterBlank = isBlank(line);
-    if (!isAfterBlank) {
-      const written = line.text.trimEnd();
-      const end = position + written.length;
-      const words = content.text.slice(Math.max(0, end - END_LENGTH), end);
-      places.lineEnds.set(words, places.lineEnds.has(words) ? null : line.start + codePointCount(written));
-    }
-    position += line.text.length + 1;
+/** Of passages that overlap, those that together are the longest. */
+function chooseApart(spans: readonly Stretch[]): Stretch[] {
+  const sorted = spans.toSorted((one, other) => one.end - other.end);
+  /** The best of the first so many. */
+  const choices: Choice[] = [{ length: 0 }];
+  for (const [at, last] of sorted.entries()) {
+    const without = choices[at] as Choice;
+    const before = choices[countLeading(at, (index) => (sorted[index] as Span).end <= last.start)] as Choice;
+    const length = before.length + lengthOf(last);
+    choices.push(length > without.length ? { length, last, before } : without);
   }
-  return places;
+  const chosen: Stretch[] = [];
+  for (let choice = choices.at(-1); choice?.last; choice = choice.before) chosen.unshift(choice.last);
+  return chosen;
 }
 
-/** The earlier passages that stand in a text as they were. Of two that overlap, the one whose text has more of them there. */
-function findUnchanged({ lineStarts, lineEnds }: Places, earlier: readonly PassageEnd[]): Span[] {
-  function find({ length, ending }: PassageEnd): Span[] {
-    const words = ending.trimEnd();
-    const end = (lineEnds.get(words.slice(-END_LENGTH)) ?? Number.NaN) + ending.length - words.length;
-    return lineStarts.has(end - length) ? [{ start: end - length, end }] : [];
-  }
-  const byText = [...groupBy(earlier, ({ documentId }) => documentId).values()].map((ends) => ends.flatMap(find));
-  const unchanged: Span[] = [];
-  for (const { start, end } of byText.sort((one, other) => other.length - one.length).flat()) {
-    if (!unchanged.some((other) => other.start < end && start < other.end)) unchanged.push({ start, end });
-  }
-  return unchanged;
+/** New text beside a passage that has room for it is read together with it: two crumbs would stay two in all drafts to come. */
+const withoutRoom = (passages: readonly Stretch[], { length }: IndexedText): Stretch[] =>
+  passages.filter((passage, at) => {
+    const gaps = [passage.start - (passages[at - 1]?.end ?? 0), (passages[at + 1]?.start ?? length) - passage.end];
+    return gaps.every((gap) => gap === 0 || gap + lengthOf(passage) > FULL_CHUNK_CHARS);
+  });
+
+/** Where new text before a passage is cut first. By length alone, a little more than one passage would leave a crumb. */
+function middleOf(content: IndexedText, { start, end }: Span): number {
+  const rest = (end - start) % FULL_CHUNK_CHARS;
+  if (end - start < FULL_CHUNK_CHARS || rest > LEAST_LENGTH) return start;
+  const middle = stringPositionOf(content, end - (FULL_CHUNK_CHARS + rest) / 2);
+  const paragraph = codePointAt(content, content.text.indexOf('\n\n', middle) + 2);
+  return paragraph > start && paragraph < end ? paragraph : start;
 }
 
-/** The borders of these passages, without those between two that fit into one, and with one more where a crumb would be left. */
-function cutsBetween(unchanged: readonly Span[], { paragraphStarts }: Places): Set<number> {
-  const borders = [...new Set(unchanged.flatMap(({ start, end }) => [start, end]))].sort((a, b) => a - b);
-  const cuts = new Set<number>();
+/** The whole text: the passages that it has from earlier ones, and what is new between them. */
+function* stretchesOf(content: IndexedText, passages: readonly Stretch[]): Iterable<Stretch> {
   let last = 0;
-  for (const [at, border] of borders.entries()) {
-    if ((borders[at + 1] ?? Number.POSITIVE_INFINITY) - last <= FULL_CHUNK_CHARS) continue;
-    const rest = (border - last) % FULL_CHUNK_CHARS;
-    if (border - last > FULL_CHUNK_CHARS && rest < LEAST_LENGTH) {
-      const middle = border - (FULL_CHUNK_CHARS + rest) / 2;
-      cuts.add(Math.min(border, paragraphStarts.find((start) => start >= middle) ?? border));
-    }
-    cuts.add(border);
-    last = border;
+  for (const passage of passages) {
+    const middle = middleOf(content, { start: last, end: passage.start });
+    yield { start: last, end: middle };
+    yield { start: middle, end: passage.start };
+    yield passage;
+    last = passage.end;
   }
-  return cuts;
+  yield { start: last, end: content.length };
 }
 
-export function cutLikeEarlierTexts(text: string): DocumentChunk[] {
-  const places = findPlaces(indexCodePoints(text));
-  const unchanged = findUnchanged(places, listPassageEnds(END_LENGTH * 2));
-  return chunkDocument(text, { cuts: cutsBetween(unchanged, places) });
+function* cutInSteps(text: string): Steps<WordedChunk[]> {
+  const content = indexCodePoints(text);
+  const passages = withoutRoom(chooseApart(yield* findUnchanged(content)), content);
+  yield;
+  const chunks = chunkDocument(text, { stretches: [...stretchesOf(content, passages)].filter(lengthOf) });
+  yield;
+  return yield* withWords(chunks);
+}
+
+/** A text's passages, with what a model said of equal ones in earlier texts. It waits, so the caller pins it to its series. */
+export async function cutLikeEarlierTexts(text: string): Promise<LabelledChunk[]> {
+  const passages = await finishInSlices(cutInSteps(text));
+  await letOthersWork();
+  return withKnownLabels(passages);
 }

@@ -99,13 +99,29 @@ export function prepareSourceFile(path: string): PreparedContent {
   return read;
 }
 
-function store(
-  origin: Pick<DocumentInput, 'title' | 'sourcePath' | 'kind'>,
-  { sourceFormat, conversion, ...prepared }: PreparedContent,
-): IntakeResult {
-  const { id, isNew } = insertDocumentIfNew({ ...origin, ...prepared });
+/** A text on its way into the series. */
+export type Source = PreparedContent & Pick<DocumentInput, 'title' | 'sourcePath' | 'kind'>;
+
+/** Throws the refusal. */
+export const openFile = (path: string, title = basename(path)): Source => ({
+  ...prepareSourceFile(path),
+  title,
+  sourcePath: path,
+  kind: 'file',
+});
+
+/** A stored text that is read again is handed in as Markdown: converted once more, it would become a new document. */
+export const openText = (title: string, text: string, format: SourceFormat = sniffFormat(text)): Source => ({
+  ...prepareSourceContent(text, format),
+  title,
+  sourcePath: null,
+  kind: 'paste',
+});
+
+export function storeSource({ sourceFormat, conversion, ...document }: Source): IntakeResult {
+  const { id, isNew } = insertDocumentIfNew(document);
   const { tablesConverted, tablesPadded, tablesFellBack } = conversion ?? NO_TABLES;
-  const { contentHash, codepointLength } = prepared;
+  const { contentHash, codepointLength } = document;
   return {
     documentId: id,
     isNew,
@@ -118,12 +134,11 @@ function store(
   };
 }
 
-export const ingestSourceFile = (path: string, { title = basename(path) }: { title?: string } = {}): IntakeResult =>
-  store({ title, sourcePath: path, kind: 'file' }, prepareSourceFile(path));
+export const ingestSourceFile = (path: string, { title }: { title?: string } = {}): IntakeResult =>
+  storeSource(openFile(path, title));
 
-/** A stored text that is read again is handed in as Markdown: converted once more, it would become a new document. */
-export const ingestSourceText = (title: string, text: string, format: SourceFormat = sniffFormat(text)): IntakeResult =>
-  store({ title, sourcePath: null, kind: 'paste' }, prepareSourceContent(text, format));
+export const ingestSourceText = (...source: Parameters<typeof openText>): IntakeResult =>
+  storeSource(openText(...source));
 
 /** The document that reading this file would land on, if the series holds it. */
 export function documentIdForFile(path: string): string | null {

@@ -2,16 +2,16 @@ import type { TaskStage } from '../../../../shared/tasks/taskNarration';
 import type { DocumentWho } from '../../../../shared/types/ingestion/document';
 import { inTransaction } from '../../../db/database';
 import {
-  getDocument,
+  getDocumentByHash,
   setDocumentKind,
   setDocumentNonCanonical,
   setDocumentWho,
 } from '../../../db/queries/facts/documents';
 import { countTablesForDocument, insertDocumentTables } from '../../../db/queries/ingestion/documentTables';
-import { countChunks, insertChunks } from '../../../db/queries/ingestion/ingestionChunks';
+import { countChunks, insertLabelledChunks, type LabelledChunk } from '../../../db/queries/ingestion/ingestionChunks';
 import { setRunCounts, setRunDocument } from '../../../db/queries/ingestion/ingestionRuns';
 import { cutLikeEarlierTexts } from './earlierCuts';
-import { type IntakeResult, ingestSourceFile, ingestSourceText, type SourceFormat } from './intake';
+import { type IntakeResult, openFile, openText, type Source, type SourceFormat, storeSource } from './intake';
 import { detectTables } from './tableCapture';
 
 /** A file, or else a text. */
@@ -44,29 +44,32 @@ function labelDocument(documentId: string, { nonCanonical, runId, materialKind, 
   if (who) setDocumentWho(documentId, who);
 }
 
-function storeAndCut(input: SourceInput): ChunkedSource {
-  const { filePath, text = '', textFormat, title, runId } = input;
-  const intake = filePath
-    ? ingestSourceFile(filePath, { title })
-    : ingestSourceText(title ?? 'Untitled source', text, textFormat);
-  const { documentId, sourceFormat } = intake;
-  labelDocument(documentId, input);
-  const content = getDocument(documentId)?.content;
-  if (content === undefined) throw new Error(`Ingested document not found: ${documentId}`);
+const isCut = ({ contentHash }: Source): boolean => countChunks(getDocumentByHash(contentHash)?.id ?? '') > 0;
 
+function store(input: SourceInput, source: Source, passages: readonly LabelledChunk[]): ChunkedSource {
+  const { content, sourceFormat } = source;
+  const intake = storeSource(source);
+  const { documentId } = intake;
+  labelDocument(documentId, input);
   const tables =
     countTablesForDocument(documentId) ||
     insertDocumentTables(detectTables(content).map((table) => ({ ...table, documentId, sourceFormat })));
-  const chunks = countChunks(documentId) || insertChunks(documentId, cutLikeEarlierTexts(content));
-  if (runId) setRunCounts(runId, { chunks });
+  const chunks = countChunks(documentId) || insertLabelledChunks(documentId, passages);
+  if (input.runId) setRunCounts(input.runId, { chunks });
   return { intake, documentId, tables, chunks };
 }
 
 /** Stores a source with its tables and chunks, all or nothing. A document is cut once, at its first reading. */
-export function intakeAndChunk(input: SourceInput, report?: (stage: TaskStage, detail: string) => void): ChunkedSource {
-  report?.('intake', `reading ${input.filePath || 'pasted text'}`);
-  const source = inTransaction(() => storeAndCut(input));
-  if (source.tables > 0) report?.('chunk', `${source.tables} table(s) captured`);
-  report?.('chunk', `${source.chunks} chunk(s)`);
-  return source;
+export async function intakeAndChunk(
+  input: SourceInput,
+  report?: (stage: TaskStage, detail: string) => void,
+): Promise<ChunkedSource> {
+  const { filePath, text = '', textFormat, title } = input;
+  report?.('intake', `reading ${filePath || 'pasted text'}`);
+  const source = filePath ? openFile(filePath, title) : openText(title ?? 'Untitled source', text, textFormat);
+  const passages = isCut(source) ? [] : await cutLikeEarlierTexts(source.content);
+  const stored = inTransaction(() => store(input, source, passages));
+  if (stored.tables > 0) report?.('chunk', `${stored.tables} table(s) captured`);
+  report?.('chunk', `${stored.chunks} chunk(s)`);
+  return stored;
 }

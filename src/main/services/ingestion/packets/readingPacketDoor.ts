@@ -127,7 +127,7 @@ export async function viewPacketPlan({ documentId, book, model, sizeTokens }: Pl
 export async function preparePacketRead(request: Sizing & { filePath: string; hand: string }): Promise<PacketPlan> {
   // Without a path the intake would store an empty text.
   if (!request.filePath) throw new Error('Choose the file to read first.');
-  const { documentId } = intakeAndChunk({
+  const { documentId } = await intakeAndChunk({
     filePath: request.filePath,
     nonCanonical: nonCanonicalForHand(request.hand),
   });
@@ -138,7 +138,7 @@ export async function prepareStoredPacketRead(request: PlanRequest): Promise<Pac
   const source = storedTextSource(request.documentId);
   if (!source.ok) throw new Error(source.why);
   // A text that came without its passages would make a plan without a packet.
-  intakeAndChunk({ text: source.text, textFormat: 'markdown', title: source.label });
+  await intakeAndChunk({ text: source.text, textFormat: 'markdown', title: source.label });
   return viewPacketPlan(request);
 }
 

@@ -14,6 +14,7 @@ import { listRelationshipTypes, relationshipTypeExists } from '../../../db/queri
 import { relationshipSubjectRef, skillSubjectRef } from '../../facts/authoredWrites';
 import { addCharacterSkillRows } from '../../records/characters/characterSkills';
 import { addCharacterRelationshipRows } from '../../records/characters/characterTies';
+import { isSameValue } from '../reading/itemMerge';
 import {
   type Adapter,
   decline,
@@ -172,7 +173,7 @@ function tieRefusal(from: CharacterRoute, to: CharacterRoute, type: string, payl
 function newWords({ candidateType, title, payload }: IngestionCandidate, known: SubjectRow): Payload {
   const before = listDecided(candidateType, title).find(({ promotedAt }) => promotedAt)?.payload;
   const isOld = ([field, words]: [string, unknown]): boolean =>
-    words === before?.[field] && words !== known[field] && !isEmptyValue(known[field]);
+    isSameValue(words, before?.[field]) && !isSameValue(words, known[field]) && !isEmptyValue(known[field]);
   return Object.fromEntries(Object.entries(payload).filter((entry) => !isOld(entry)));
 }
 

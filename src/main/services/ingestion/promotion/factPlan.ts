@@ -159,13 +159,14 @@ export function recordFacts(
   for (const plan of plans) {
     const { field, assertedValue: proposedValue } = plan;
     const canonValue = asText(row?.[field]);
+    // However the text sets them, the fact has the words that stand in the record.
+    const saysSame = !hasLost(proposedValue, canonValue);
     // Her fact also stands where the reading agrees: as a model's, the next reading could write over her words.
     const known = factsBefore.find((fact) => fact.field === field);
     if (!held.has(field)) {
       // What speaks for the value that she has typed already goes on doing so.
       if (plan.origin === 'authored' && known?.assertedValue === proposedValue) continue;
       const isProposal = !inCanon && known?.assertedValue === canonValue;
-      const saysSame = isProposal && !hasLost(proposedValue, canonValue);
       // The record keeps its value. What speaks for that is kept as well, until a text says so again.
       if (isProposal && !saysSame) archiveFact(known, 'tool');
       const said = saysSame ? { ...plan, assertedValue: canonValue } : plan;
@@ -174,7 +175,7 @@ export function recordFacts(
       if (plan.origin === 'authored') rankHerWord(fact, inCanon);
       else if (inCanon && fact.canonSetAt && hasLost(fact.assertedValue, known?.assertedValue)) ruleByValue(fact);
       facts.push(fact);
-    } else if (proposedValue !== canonValue) {
+    } else if (!saysSame) {
       const yielded = { subjectKind, subjectRef, field, canonValue, proposedValue };
       skipped.push({ candidateId: candidate.id, field, reason: 'author-held', yielded });
     }

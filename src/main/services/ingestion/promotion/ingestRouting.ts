@@ -33,7 +33,7 @@ const labelOf = (documentId: string | null): string =>
 const firstOf = new Map<string, string | undefined>();
 
 /** The draft after which a story is called: a later one may have another file name. */
-export function firstDraftOf(documentId: string | null): string | null {
+function firstDraftOf(documentId: string | null): string | null {
   const latest = documentId && latestDraftOf(documentId);
   const earlier = listEarlierDrafts(latest);
   if (earlier.length === 0) return documentId;

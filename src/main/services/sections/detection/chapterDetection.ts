@@ -1,15 +1,12 @@
-import { indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
-import { countEach } from '../../../../shared/common/countEach';
-import { isBlank, type Line, toLines } from '../../../../shared/common/textLines';
-import {
-  type ChapterSpine,
-  type DetectedChapter,
-  HEADING_REJECTIONS,
-} from '../../../../shared/types/ingestion/chapterSpine';
+import { sliceByCodepoint } from '../../../../shared/common/codePoints';
+import { isBlank } from '../../../../shared/common/textLines';
+import type { ChapterSpine, DetectedChapter } from '../../../../shared/types/ingestion/chapterSpine';
 import { isPrologue } from '../chapterHeadings';
 import { countHeadings } from './countedHeadings';
-import { withoutDates } from './diaryDates';
-import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, ROMAN_TITLE } from './headingRules';
+import { judgeChapters, lengthOf, usualLength } from './doubts';
+import { asWritten, findHeadings, type Heading, LONGEST_HEADING } from './findHeadings';
+import { FIRST_RULES, type HeadingRule, LATER_ATTEMPTS } from './headingRules';
+import { areApart, type Body, findBody } from './textBody';
 
 /** Finds the chapters of a text by their headings alone. What it can't establish it reports, and never guesses. */
 
@@ -20,75 +17,15 @@ const LONGEST_ITEM = 500;
 const MIN_CHAPTERS = 2;
 /** Two chapters, the first of which may have another number than 1, and a gap behind it. */
 const LEAST_WORTH = 1.5;
-const LONGEST_HEADING = 120;
 /** No page of a printed book is as long. */
 const LONGER_THAN_PAGES = 4000;
-/** So many times as long as the book's chapters mostly are, one may have swallowed others. */
-const UNUSUAL_LENGTH = 3;
-
-// A text that came as HTML has two asterisks left of the three.
-const START_MARKER = /^\s*\*{2,3}\s*START OF TH(?:E|IS) PROJECT GUTENBERG EBOOK\s(.+?)\*{2}/i;
-const END_MARKER = /^\s*\*{2,3}\s*END OF TH(?:E|IS) PROJECT GUTENBERG EBOOK/i;
-const TITLE_LINE = /^\s*Title:\s*(\S.*)/;
 /** Of text above the first heading that has none of its own. */
 const OPENING_TITLE = 'Opening';
-
-interface Body extends Pick<ChapterSpine, 'bookTitle' | 'bodyStart' | 'bodyEnd'> {
-  lines: Line[];
-}
-
-/** A public-domain e-book has front matter and a licence around the book; any other text is all body. */
-function findBody(content: string): Body {
-  const text = indexCodePoints(content);
-  const lines = toLines(text);
-  let first = 0;
-  let end = lines.length;
-  let markedTitle = '';
-  for (const [at, line] of lines.entries()) {
-    const title = START_MARKER.exec(line.text)?.[1];
-    if (title !== undefined) [first, markedTitle] = [at + 1, title];
-    else if (at > first && END_MARKER.test(line.text)) {
-      end = at;
-      break;
-    }
-  }
-  const [title = markedTitle] = lines.slice(0, first).flatMap((line) => TITLE_LINE.exec(line.text)?.[1] ?? []);
-  const startOf = (at: number): number => lines[at]?.start ?? text.length;
-  return { bookTitle: collapseWs(title) || null, bodyStart: startOf(first), bodyEnd: startOf(end), lines };
-}
 
 /** The book without what its publisher has put around it. */
 export function bodyOf(content: string): string {
   const { bodyStart, bodyEnd } = findBody(content);
   return sliceByCodepoint(content, bodyStart, bodyEnd);
-}
-
-/** A converted PDF has no empty line around a page break, which stands at the head of the next page's first line. */
-const areApart = (line?: Line, next?: Line): boolean =>
-  !line || !next || isBlank(line) || isBlank(next) || /^\s*\f/.test(next.text);
-
-function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule, isSpaced: boolean) {
-  const rejected = countEach(HEADING_REJECTIONS, []);
-  const headings = [];
-  // Numbers in words are told apart and not read: the first is 1, and comes again in a table of contents or another part.
-  const inWords: string[] = [];
-  function orderOf(heading: string): number {
-    const words = heading.toLowerCase();
-    if (!inWords.includes(words)) inWords.push(words);
-    return inWords.indexOf(words) + 1;
-  }
-  for (const [at, line] of lines.entries()) {
-    const { text, start } = line;
-    if (start < bodyStart || start >= bodyEnd) continue;
-    const headingText = text.trim();
-    const heading = headingText.length <= LONGEST_HEADING && rule.read(headingText, lines, at);
-    if (!heading) continue;
-    const standsAlone = areApart(lines[at - 1], line) && areApart(line, lines[at + 1]);
-    if (isSpaced && !standsAlone) rejected['not-standalone'] += 1;
-    else if (heading.title === '') rejected['bare-numeral'] += 1;
-    else headings.push({ number: orderOf(headingText), ...heading, headingText, charStart: start });
-  }
-  return { headings: withoutDates(headings), rejected };
 }
 
 const isShort = (
@@ -124,13 +61,6 @@ function findEntries<Heading extends { number: number; charStart: number }>(head
   return new Set(isOutline ? [...entries, ...short] : entries);
 }
 
-const lengthOf = ({ charStart, charEnd }: DetectedChapter): number => charEnd - charStart;
-
-function usualLength(chapters: readonly DetectedChapter[]): number {
-  const lengths = chapters.map(lengthOf).sort((a, b) => a - b);
-  return lengths[Math.floor((lengths.length - 1) / 2)] ?? 0;
-}
-
 /**
  * The text above the first heading, where it is as long as the book's chapters mostly are: letters, or a preface. A title
  * page or a table of contents is shorter. A prologue says what it is, however short, and may be listed before.
@@ -150,67 +80,6 @@ function findOpening({ lines, bodyStart }: Body, contentsEnd: number, chapters: 
   return [{ number: 1, title, headingText, charStart: first.start, charEnd }];
 }
 
-interface Attempt {
-  spine: ChapterSpine;
-  /** How well the headings count, and whether all of them do, from 1 and without a gap. */
-  worth: number;
-  isPlain: boolean;
-}
-
-/** Plain text out of a word processor has no empty lines, neither around its headings nor anywhere else. */
-function spineBy(rule: HeadingRule, body: Body, isSpaced = true): Attempt {
-  const { bookTitle, bodyStart, bodyEnd } = body;
-  const { headings, rejected } = findHeadings(body, rule, isSpaced);
-  const entries = findEntries(headings, bodyEnd);
-  const openings = headings.filter((heading) => !entries.has(heading));
-  // Where parts repeat the numbers, a short chapter looks like an entry, but has long ones on both sides.
-  const isAmongLong = (at: number): boolean =>
-    at > 0 &&
-    !isShort(headings, at - 1, bodyEnd) &&
-    (at + 1 === headings.length || !isShort(headings, at + 1, bodyEnd));
-  const { counted, worth } = countHeadings(headings.filter((heading, at) => !entries.has(heading) || isAmongLong(at)));
-  const kept = worth < LEAST_WORTH ? counted.slice(0, 1) : counted;
-  const attempt = { worth, isPlain: worth >= MIN_CHAPTERS && worth === openings.length };
-  rejected['below-min-span'] = [...entries].filter((entry) => !kept.includes(entry)).length;
-  rejected['non-monotonic'] = openings.filter((heading) => !kept.includes(heading)).length;
-
-  const found = { bookTitle, bodyStart, bodyEnd, rejected, titleTreatment: 'as-written-whitespace-collapsed' } as const;
-  if (kept.length < MIN_CHAPTERS) {
-    const reason =
-      headings.length === 0
-        ? 'No roman-numeral chapter headings found in the document body.'
-        : `Found ${kept.length} chapter heading(s) — below the ${MIN_CHAPTERS}-chapter floor; no spine could be established.`;
-    return { ...attempt, spine: { ...found, chapters: [], confidence: 'none', ruleFired: 'none', reason } };
-  }
-  const headed = kept.map((heading, at) => ({ ...heading, charEnd: kept[at + 1]?.charStart ?? bodyEnd }));
-  const firstStart = kept[0]?.charStart ?? 0;
-  const lastEntry = [...entries].findLast(({ charStart }) => charStart < firstStart);
-  const contentsEnd = body.lines.find(({ start }) => start === lastEntry?.charStart)?.end ?? 0;
-  const opening = findOpening(body, contentsEnd, headed);
-  // The last chapter may have been moved to the front.
-  const moved = openings.find(({ charStart }) => charStart === opening[0]?.charStart);
-  if (moved) rejected['non-monotonic'] -= 1;
-  const chapters = [...opening.map((chapter) => ({ ...chapter, ...moved })), ...headed].map((chapter, at) => ({
-    ...chapter,
-    number: at + 1,
-  }));
-  const spine = { ...found, chapters, ruleFired: rule.name };
-  const dropped = rejected['non-monotonic'];
-  const beforeGaps = kept.filter(({ number }, at) => (kept[at + 1]?.number ?? 0) > number + 1);
-  const long = chapters.filter(
-    (chapter) =>
-      lengthOf(chapter) > usualLength(chapters) * UNUSUAL_LENGTH &&
-      (dropped > 0 || beforeGaps.some(({ charStart }) => charStart === chapter.charStart)),
-  );
-  if (dropped === 0 && long.length === 0) return { ...attempt, spine: { ...spine, confidence: 'high' } };
-  const reason =
-    dropped > 0
-      ? `${dropped} heading(s) broke the monotonic run and were excluded — the spine may be incomplete.`
-      : 'Its numbers have a gap — the spine may be incomplete.';
-  const doubts = long.length > 0 && { unusuallyLong: long.map(({ title }) => title) };
-  return { ...attempt, spine: { ...spine, confidence: 'low', reason, ...doubts } };
-}
-
 /** The page numbers of a converted PDF stand alone and count up as well, if not on every page. */
 function areNumberedPages(chapters: readonly DetectedChapter[]): boolean {
   const numbers = chapters.flatMap(({ headingText }) => (/^\d+$/.test(headingText) ? Number(headingText) : []));
@@ -218,15 +87,79 @@ function areNumberedPages(chapters: readonly DetectedChapter[]): boolean {
   return numbers.length > 0 && usualLength(chapters) * Math.min(1, share) < LONGER_THAN_PAGES;
 }
 
+/** The headings that open chapters, and how well they count. */
+function countChapters(headings: readonly Heading[], entries: ReadonlySet<Heading>, bodyEnd: number) {
+  // Where parts repeat the numbers, a short chapter looks like an entry, but has long ones on both sides.
+  const isAmongLong = (at: number): boolean =>
+    at > 0 &&
+    !isShort(headings, at - 1, bodyEnd) &&
+    (at + 1 === headings.length || !isShort(headings, at + 1, bodyEnd));
+  const { counted, worth } = countHeadings(headings.filter((heading, at) => !entries.has(heading) || isAmongLong(at)));
+  const isBook = worth >= LEAST_WORTH && !areNumberedPages(withEnds(counted, bodyEnd));
+  return isBook ? { kept: counted, worth } : { kept: counted.slice(0, 1), worth: Math.min(worth, 1) };
+}
+
+const withEnds = (openings: readonly Heading[], bodyEnd: number) =>
+  openings.map((heading, at) => ({ ...heading, charEnd: openings[at + 1]?.charStart ?? bodyEnd }));
+
+interface Attempt {
+  spine: ChapterSpine;
+  worth: number;
+}
+
+function spineBy(rule: HeadingRule, body: Body, isSpaced: boolean): Attempt {
+  const { bookTitle, bodyStart, bodyEnd } = body;
+  const { headings, rejected } = findHeadings(body, rule, isSpaced);
+  const entries = findEntries(headings, bodyEnd);
+  const { kept, worth } = countChapters(headings, entries, bodyEnd);
+  // In a book of "Chapter 4", a "IV." counts something else.
+  const isOfTheirForm = ({ label }: Heading): boolean => kept.some((chapter) => chapter.label === label);
+  const dropped = headings.filter((one) => !entries.has(one) && isOfTheirForm(one) && !kept.includes(one));
+  rejected['below-min-span'] = [...entries].filter((entry) => !kept.includes(entry)).length;
+  rejected['non-monotonic'] = dropped.length;
+
+  const found = { bookTitle, bodyStart, bodyEnd, rejected, titleTreatment: 'as-written-whitespace-collapsed' } as const;
+  if (kept.length < MIN_CHAPTERS) {
+    const reason =
+      headings.length === 0
+        ? 'No roman-numeral chapter headings found in the document body.'
+        : `Found ${kept.length} chapter heading(s) — below the ${MIN_CHAPTERS}-chapter floor; no spine could be established.`;
+    return { worth, spine: { ...found, chapters: [], confidence: 'none', ruleFired: 'none', reason } };
+  }
+  const headed = withEnds(kept, bodyEnd);
+  const firstStart = kept[0]?.charStart ?? 0;
+  const lastEntry = [...entries].findLast(({ charStart }) => charStart < firstStart);
+  const contentsEnd = body.lines.find(({ start }) => start === lastEntry?.charStart)?.end ?? 0;
+  const opening = findOpening(body, contentsEnd, headed);
+  // The last chapter may have been moved to the front.
+  const moved = dropped.find(({ charStart }) => charStart === opening[0]?.charStart);
+  if (moved) rejected['non-monotonic'] -= 1;
+  const chapters = [...opening.map((chapter) => ({ ...chapter, ...moved })), ...headed].map((chapter, at) => ({
+    ...chapter,
+    number: at + 1,
+  }));
+  const doubts = judgeChapters(chapters, kept, rejected['non-monotonic']);
+  // A table of contents may count in figures what the headings count in words. Both together would be the longest count.
+  const items = headed.filter((chapter) => lengthOf(chapter) < LONGEST_ITEM);
+  return { worth: worth - items.length * 3, spine: { ...found, chapters, ruleFired: rule.name, ...doubts } };
+}
+
+/** A less certain rule has to find more than one chapter more: a sentence behind the last one may look like a heading. */
+function isBetter(next: Attempt, best: Attempt): boolean {
+  if (best.spine.chapters.length === 0) return next.spine.chapters.length > 0 || next.worth > best.worth;
+  return next.spine.chapters.length > 0 && next.worth > best.worth + 1;
+}
+
+const findBest = (rules: readonly HeadingRule[], body: Body, isSpaced: boolean): ChapterSpine =>
+  rules.map((rule) => spineBy(rule, body, isSpaced)).reduce((best, next) => (isBetter(next, best) ? next : best)).spine;
+
 export function detectChapters(content: string): ChapterSpine {
   const body = findBody(content);
-  const byNumerals = spineBy(ROMAN_TITLE, body);
-  if (byNumerals.isPlain) return byNumerals.spine;
-  const byLabels = spineBy(LABELLED_NUMBER, body);
-  const { spine } = byLabels.worth > byNumerals.worth ? byLabels : byNumerals;
-  if (spine.chapters.length > 0) return spine;
-  const others = LAST_RULES.flatMap((rules) =>
-    [true, false].flatMap((isSpaced) => rules.map((rule) => spineBy(rule, body, isSpaced).spine)),
-  );
-  return others.find(({ chapters }) => chapters.length > 0 && !areNumberedPages(chapters)) ?? spine;
+  const first = findBest(FIRST_RULES, body, true);
+  if (first.chapters.length > 0) return first;
+  for (const { rules, isSpaced } of LATER_ATTEMPTS) {
+    const spine = findBest(rules, body, isSpaced);
+    if (spine.chapters.length > 0) return spine;
+  }
+  return first;
 }

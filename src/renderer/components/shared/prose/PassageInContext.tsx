@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { strongRangesWithin, type TextRange } from '../../../../shared/facts/strongRanges';
-import { joinWrappedLines } from './joinWrappedLines';
+import { joinWrappedLines } from '../../../../shared/sections/joinWrappedLines';
 
 /** A stretch of the manuscript, with the text around it dimmed. All offsets are string positions in `contextText`. */
 export function PassageInContext({

@@ -1,7 +1,7 @@
 import { memo, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { joinWrappedLines } from '../../../../shared/sections/joinWrappedLines';
 import { hasParagraphInEachLine } from '../../../../shared/sections/paragraphLines';
 import { countHeadingParagraphs } from '../../../../shared/sections/printedHeading';
-import { joinWrappedLines } from './joinWrappedLines';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
 
 /**

@@ -84,20 +84,23 @@ function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[], foun
   return leftOff * 3 > length || sumOf(gaps, ({ chapters }) => chapters.length) * 2 > length;
 }
 
-/** `shown` has the chapters in the order of the book. What she has written stays there, whatever the text tells. */
+/**
+ * `shown` has the chapters in the order of the book, and `told` where the text has them or their variants. What she has
+ * written stays there, whatever the text tells.
+ */
 export function judgeMissing(
   shown: readonly StoredChapter[],
   found: readonly FoundChapter[],
-  pairs: ReadonlyMap<FoundChapter, StoredChapter>,
+  told: ReadonlyMap<StoredChapter, FoundChapter>,
   { findFor, findForText }: Hers,
 ): MissingChapters {
-  const toldIn = new Map(Array.from(pairs, ([chapter, stored]) => [stored, chapter]));
-  const goneInto = shown.flatMap((stored) => {
+  const missing = shown.filter((chapter) => !told.has(chapter));
+  const goneInto = missing.flatMap((stored) => {
     const words = (findFor(stored) ?? stored).sentences;
-    const into = !toldIn.has(stored) && found.find((one) => holdsMost(one.sentences, words));
+    const into = found.find((one) => holdsMost(one.sentences, words));
     return into ? { stored, row: stored.row, into } : [];
   });
-  for (const { stored, into } of goneInto) toldIn.set(stored, into);
+  const toldIn = new Map([...told, ...goneInto.map(({ stored, into }) => [stored, into] as const)]);
 
   const leftAsWritten = new Set(found.filter(findForText));
   const gaps = findGaps(shown, found, toldIn, leftAsWritten);
@@ -107,10 +110,8 @@ export function judgeMissing(
   // The book doesn't show where they have gone, and would lose their words.
   const stillNeeded = goneInto.filter(({ into }) => leftAsWritten.has(into));
   const rows = new Set([...untold, ...stillNeeded].map(({ row }) => row));
-  const told = new Set(pairs.values());
-  const missing = shown.filter((chapter) => !told.has(chapter)).map(({ row }) => row);
   return {
-    cut: missing.filter((row) => !rows.has(row)),
+    cut: missing.map(({ row }) => row).filter((row) => !rows.has(row)),
     joined: goneInto.filter(({ row }) => !rows.has(row)),
     kept: [...rows],
   };

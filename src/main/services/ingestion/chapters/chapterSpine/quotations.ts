@@ -1,6 +1,7 @@
 import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../../../shared/common/codePoints';
 import type { Steps } from '../../../../../shared/common/steps';
 import { locateQuote } from '../../../../../shared/facts/quotes/quoteLocator';
+import { recoverQuote } from '../../../../../shared/facts/quotes/quoteRecovery';
 import type { CodePointSpan, QuoteSpan } from '../../../../../shared/types/facts/citation';
 import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
@@ -60,7 +61,9 @@ function openSurroundings() {
 function openFinder({ id, content }: StoredDocument) {
   const surroundingsOf = openSurroundings();
   const locate = (quote: string, within?: CodePointSpan) =>
-    locateQuote(id, content, quote, within, { confine: within !== undefined, refuseAmbiguous: true });
+    locateQuote(id, content, quote, within, { confine: within !== undefined, refuseAmbiguous: true }) ??
+    // A copy editor also sets other blanks beside quotation marks and dashes.
+    recoverQuote(id, content, quote, within);
 
   function find(from: Quotation, { before, now }: Partial<RevisedChapter> = {}): QuoteSpan | null {
     const surroundings = surroundingsOf(from, before);

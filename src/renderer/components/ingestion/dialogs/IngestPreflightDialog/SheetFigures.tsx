@@ -1,5 +1,6 @@
-import { countedGrouped } from '../../../../../shared/common/counted';
+import { counted, countedGrouped } from '../../../../../shared/common/counted';
 import {
+  chapterDoubt,
   measuredRunSentence,
   readingRemarks,
   type SheetRemark,
@@ -20,17 +21,22 @@ interface SheetProps {
   sheet: IngestPreflight;
 }
 
-export const Warnings = ({ sheet: { providerOverride, readHistory, book } }: SheetProps) => (
-  <>
-    {providerOverride && (
-      <Callout tone="warning" actions={<ChooseProviderAction message={providerOverride} />}>
-        {providerOverride}
-      </Callout>
-    )}
-    <ReadHistoryBlock history={readHistory} />
-    {book.concern !== null && book.note && <Callout tone="warning">{book.note}</Callout>}
-  </>
-);
+export const Warnings = ({ sheet }: SheetProps) => {
+  const { providerOverride, readHistory, book } = sheet;
+  const doubt = chapterDoubt(sheet);
+  return (
+    <>
+      {providerOverride && (
+        <Callout tone="warning" actions={<ChooseProviderAction message={providerOverride} />}>
+          {providerOverride}
+        </Callout>
+      )}
+      <ReadHistoryBlock history={readHistory} />
+      {book.concern !== null && book.note && <Callout tone="warning">{book.note}</Callout>}
+      {doubt && <Callout tone="warning">{doubt}</Callout>}
+    </>
+  );
+};
 
 export const Reader = ({ sheet }: SheetProps) => (
   <Stack>
@@ -60,6 +66,7 @@ export function Requests({ sheet }: SheetProps) {
         {countedGrouped(sheet.chunks, 'chunk')}
         {sheet.known ? ' (this exact source is already in your corpus)' : ' (a new source)'}
       </p>
+      {sheet.chapters?.isSure && <Note>It has {counted(sheet.chapters.found, 'chapter')}.</Note>}
       <ul className="list-disc space-y-2 pl-5 text-sm">
         <li className="space-y-1">
           <p>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { joinWrappedLines } from '../../src/renderer/components/shared/prose/joinWrappedLines';
+import { joinWrappedLines } from '../../../src/shared/sections/joinWrappedLines';
 
 const FULL = 'Mara came down to the ford after dark, and the water stood higher than';
 

@@ -1,4 +1,4 @@
-import { LONGER_THAN_A_WRAP } from '../../../../shared/sections/paragraphLines';
+import { LONGER_THAN_A_WRAP } from './paragraphLines';
 
 /** Plain text files are broken at no less than this many characters. */
 const NARROWEST_WRAP = 66;
