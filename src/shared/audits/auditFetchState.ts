@@ -1,3 +1,5 @@
+import type { AuditSection } from '../map/worklists/mapAudit';
+
 /** A request for an audit. "No answer yet" and "it failed" are told apart, so that a failure never reads as a wait. */
 export type AuditFetchState<Audit> =
   { status: 'loading' } | { status: 'ready'; audit: Audit } | { status: 'failed'; message: string };
@@ -12,9 +14,10 @@ export function auditStateNote(state: AuditFetchState<unknown>): string | null {
 }
 
 /** The number on the audit tab. It is `incomplete` when a section could not be checked. */
-export function auditBadge(
-  sections: readonly { findings: number | null; state: AuditFetchState<unknown>['status'] }[],
-): { count: number; incomplete: boolean } {
+export function auditBadge(sections: readonly Pick<AuditSection, 'findings' | 'state'>[]): {
+  count: number;
+  incomplete: boolean;
+} {
   return {
     count: sections.reduce((sum, { findings, state }) => sum + (state === 'ready' ? (findings ?? 0) : 0), 0),
     incomplete: sections.some(({ state }) => state === 'failed'),

@@ -71,6 +71,18 @@ test('settings that reach no place are counted on the review page and in the rai
   await page.waitForURL('**/map?tray=open');
 });
 
+test('moves of unknown length are called unjudged, and not sound, wherever the globe speaks of them', async () => {
+  plantPlace('Paris', [48.8, 2.3], 'settlement', 'derived');
+  plantPlace('Rueil', [48.8, -2.7], 'settlement', 'derived');
+  for (const [index, place] of ['Paris', 'Paris', 'Rueil'].entries()) plantScene(10 + index, [who('Cal'), at(place)]);
+  const { page } = await open('/map');
+  await page.getByRole('tab', { name: /^Audit/ }).click();
+  await page.getByRole('button', { name: /^Continuity ?no move could be judged/ }).waitFor();
+  await page.getByRole('button', { name: /^Traversal ?no move could be judged/ }).waitFor();
+  await page.getByRole('tab', { name: /^Timeline/ }).click();
+  await page.getByText('No move could be judged.').waitFor();
+});
+
 test('a registration says which place it could not put on the globe', async () => {
   plantFrame('Realm', 'region');
   for (const [name, x, y, ...onGlobe] of [

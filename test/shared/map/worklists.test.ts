@@ -26,10 +26,11 @@ test.each([
   expect(readCoordinates(lat, lon)).toEqual(read);
 });
 
-test.each<[(number | 'loading' | 'failed')[], string]>([
+test.each<[(number | Exclude<AuditSection['state'], 'ready'>)[], string]>([
   [[0, 2, 'loading', 'failed'], '2 findings in 2 of 4 · 1 still checking · 1 could not be checked'],
   [[0, 0], 'Nothing to fix in 2 of 2'],
   [['failed'], '1 could not be checked'],
+  [[0, 'unjudged'], 'Nothing to fix in 1 of 2 · 1 could not be judged'],
 ])('the headline over the audits %j', (states, headline) => {
   const sections = states.map<AuditSection>((state) => ({
     id: '',

@@ -16,6 +16,7 @@ function fetchStateOf<Audit>({ loading, failure, data }: Request<Audit | null>):
 }
 
 const onceRead = (model: unknown) => (model ? 'ready' : 'loading');
+const onceJudged = (moves: number) => (moves > 0 ? 'ready' : 'unjudged');
 
 /** The four audits of the globe. The column's index, its headline and the tab's badge are all made of `auditSections`. */
 export function useAudits({ data, spatialAudit, movement, error }: MapData) {
@@ -35,10 +36,13 @@ export function useAudits({ data, spatialAudit, movement, error }: MapData) {
     ({ kind }) => kind === 'unreachable-move',
   );
   const carriers = liveFindings(movement?.carrierFindings, boards.carriers.dismissedIds);
+  const onGlobe = spatialAudit ? onceJudged(spatialAudit.legsMeasured) : 'loading';
+  const onFoot =
+    traversalAudit.status === 'ready' ? onceJudged(traversalAudit.audit.reach.legsJudged) : traversalAudit.status;
   const auditSections: AuditSection<AuditSectionId>[] = [
     { id: 'structure', label: 'Structure', findings: gaps, state: onceRead(data) },
-    { id: 'continuity', label: 'Continuity', findings: continuity, state: onceRead(spatialAudit) },
-    { id: 'traversal', label: 'Traversal', findings: unreachable.length, state: traversalAudit.status },
+    { id: 'continuity', label: 'Continuity', findings: continuity, state: onGlobe },
+    { id: 'traversal', label: 'Traversal', findings: unreachable.length, state: onFoot },
     { id: 'carriers', label: 'Carriers', findings: carriers.length, state: onceRead(movement) },
   ];
   return { auditSections, boards, continuity, traversalAudit, recheckTraversal: traversal.reload };

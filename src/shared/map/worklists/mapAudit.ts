@@ -27,7 +27,8 @@ export interface AuditSection<Id extends string = string> {
   id: Id;
   label: string;
   findings: number | null;
-  state: 'ready' | 'loading' | 'failed';
+  /** An audit of moves that could judge none is "unjudged": that it found nothing speaks for nothing. */
+  state: 'ready' | 'loading' | 'failed' | 'unjudged';
 }
 
 export interface AuditSectionSummary<Id extends string = string> extends Pick<AuditSection<Id>, 'id' | 'label'> {
@@ -40,6 +41,7 @@ export interface AuditSectionSummary<Id extends string = string> extends Pick<Au
 function noteOf({ state, findings }: AuditSection): string {
   if (state === 'failed') return 'could not check';
   if (state === 'loading') return 'checking…';
+  if (state === 'unjudged') return 'no move could be judged';
   return findings ? counted(findings, 'finding') : 'nothing to fix';
 }
 
@@ -56,11 +58,13 @@ export const auditSectionSummaries = <Id extends string>(
 
 export function auditColumnHeadline(sections: readonly AuditSection[]): string {
   const inState = (wanted: AuditSection['state']) => sections.filter(({ state }) => state === wanted);
-  const [ready, loading, failed] = [inState('ready'), inState('loading'), inState('failed')];
+  const [ready, unjudged] = [inState('ready'), inState('unjudged')];
+  const [loading, failed] = [inState('loading'), inState('failed')];
   const total = ready.reduce((sum, { findings }) => sum + (findings ?? 0), 0);
   const found = total === 0 ? 'Nothing to fix' : counted(total, 'finding');
   return [
     ready.length > 0 && `${found} in ${ready.length} of ${sections.length}`,
+    unjudged.length > 0 && `${unjudged.length} could not be judged`,
     loading.length > 0 && `${loading.length} still checking`,
     failed.length > 0 && `${failed.length} could not be checked`,
   ]

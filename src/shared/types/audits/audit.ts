@@ -83,7 +83,7 @@ export interface SpatialFinding extends LegFinding<SpatialFindingKind> {
 }
 
 export interface SpatialAuditResult extends AuditResult<SpatialFinding> {
-  /** Those that were judged, flagged or not, so that nothing measured isn't taken for nothing wrong. */
+  /** Those between two places that were judged, flagged or not, so that nothing measured isn't taken for nothing wrong. */
   legsMeasured: number;
   /** These findings are not among `counts`. */
   sameVesselCount: number;

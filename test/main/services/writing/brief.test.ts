@@ -176,6 +176,24 @@ test('whoever ages from book to book has in each brief the age of its time', () 
   ).toEqual([mark('eighteen'), mark('thirty'), '']);
 });
 
+test('whoever turns out to be somebody else is until then what each false name was', () => {
+  const [first, second, last] = ['almoner', 'pilgrim', 'spy'].map((occupation, at) => {
+    const text = storeText(occupation, `There was the ${occupation}.`, occupation);
+    const bookId = createBook({ number: at + 1, title: occupation }).id;
+    upsertCharacterProfile({ name: occupation, occupation });
+    const fact = { subjectKind: 'character', subjectRef: occupation, origin: 'revealed', confidence: 'high' } as const;
+    upsertFact({ ...fact, field: 'occupation', assertedValue: occupation, evidence: [text.cite(occupation)] });
+    return createChapter({ bookId, documentId: text.id, number: 1, title: 'One', charStart: 0, charEnd: 99 }).id;
+  });
+  const occupationIn = (id = '') =>
+    assembleBriefFor(id, null, DEFAULT_BRIEF_OPTIONS).text.match(/\*\*occupation\*\*: spy ?(.*)/)?.[1];
+  const mark = (untilThen: string) =>
+    `_(the reader learns this only in chapter 1 of book 3; until then: ${untilThen})_`;
+  mergeSubject('character', 'almoner', 'pilgrim');
+  mergeSubject('character', 'pilgrim', 'spy');
+  expect([first, second, last].map(occupationIn)).toEqual([mark('almoner'), mark('pilgrim'), '']);
+});
+
 test('the name of somebody who comes later, or under another name, is marked', async () => {
   const text = storeText('Salt', 'Mr. Hollis dined. Samuel Crane it was. Lowe came, the Hound.', 'salt');
   const bookId = createBook({ number: 1, title: 'Salt' }).id;

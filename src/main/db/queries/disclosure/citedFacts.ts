@@ -194,8 +194,29 @@ const replacedValues = perConnection((raw: RawDatabase) =>
   ),
 );
 
-/** What canon said in the place of these facts before another text was read, with each passage that says so. */
+/** Facts that were merged one after the other are followed from the one that is left. */
+const mergedValues = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string], ReplacedValue>(
+    `WITH RECURSIVE folded AS MATERIALIZED (
+       SELECT op.value ->> '$.winningFactId' AS kept, op.value ->> '$.losingFactId' AS gone, op.value AS op
+       FROM identity_merges, json_each(payload_json, '$.factOps') AS op WHERE verdict = 'merge' AND kept IS NOT NULL
+     ), merged(factId, gone, op) AS (
+       SELECT value, value, NULL FROM json_each(?)
+       UNION SELECT factId, folded.gone, folded.op FROM merged JOIN folded ON kept = merged.gone
+     )
+     SELECT fact.id, op ->> '$.losingFactRow.asserted_value' AS value, passage.value ->> '$.document_id' AS documentId,
+       passage.value ->> '$.char_start' AS charStart, passage.value ->> '$.locator' AS locator
+     FROM merged JOIN bible_facts AS fact ON fact.id = factId, json_each(op, '$.movedEvidence') AS passage
+     WHERE op ->> '$.losingFactRow.in_canon' AND op ->> '$.losingFactRow.asserted_value' <> asserted_value
+       AND NOT ${CITES_NOTHING}`,
+  ),
+);
+
+/**
+ * What canon said in the place of these facts before another text was read, or under another name before the two were merged,
+ * with each passage that says so.
+ */
 export const listReplacedValues = (factIds: readonly string[]): ReplacedValue[] =>
-  replacedValues(getRawDatabase())
-    .all(JSON.stringify(factIds))
+  [replacedValues, mergedValues]
+    .flatMap((valuesIn) => valuesIn(getRawDatabase()).all(JSON.stringify(factIds)))
     .map((one) => ({ ...one, value: decodeList(one.value).join(', ') || one.value }));

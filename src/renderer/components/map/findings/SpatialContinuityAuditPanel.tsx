@@ -1,5 +1,5 @@
 import { spatialBoardCounts } from '../../../../shared/audits/boardCounts';
-import { judgedNothing, ONLY_GUESSED } from '../../../../shared/audits/legJudgement';
+import { ONLY_GUESSED } from '../../../../shared/audits/legJudgement';
 import { counted } from '../../../../shared/common/counted';
 import type { SpatialAuditResult, SpatialFinding } from '../../../../shared/types/audits/audit';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
@@ -9,9 +9,11 @@ import { Note } from '../../shared/status/Note';
 import { KIND, KIND_LABEL, LegBasisLine, labelsOf, type MovementBoardProps, MovementFinding } from './MovementFinding';
 
 function NoFindings({ audit: { legsMeasured, legBasis } }: { audit: SpatialAuditResult }) {
-  if (judgedNothing(legBasis)) return <Note tone="warning">{ONLY_GUESSED}</Note>;
-  return legsMeasured > 0 ? (
-    <Note tone="success">{`No spatial continuity issues in ${counted(legsMeasured, 'move')} ✓`}</Note>
+  if (legsMeasured > 0) {
+    return <Note tone="success">{`No spatial continuity issues in ${counted(legsMeasured, 'move')} ✓`}</Note>;
+  }
+  return legBasis.notJudged > 0 ? (
+    <Note tone="warning">{ONLY_GUESSED}</Note>
   ) : (
     <Note>
       Nothing to check — no character or item in this series moves between two places that are both on the globe. This

@@ -119,7 +119,7 @@ export function checkAuditColumn(recorder: Recorder): void {
     'which says when it is incomplete':
       badge.count === 2 && badge.incomplete && has(textOf('MapColumn'), 'badge?.incomplete &&'),
     'a failure is a state':
-      has(bodyOf(page, 'fetchStateOf<Audit>'), "status: 'failed'") && has(page, 'state: traversalAudit.status'),
+      has(bodyOf(page, 'fetchStateOf<Audit>'), "status: 'failed'") && has(page, ': traversalAudit.status;'),
     'the panel takes it': has(
       traversal,
       'state: AuditFetchState<TraversalAuditResult>',
