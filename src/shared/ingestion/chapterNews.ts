@@ -51,7 +51,7 @@ export function chapterNews(result?: DocumentSpineResult | null): string[] {
   if (!result?.isWaiting) return [];
   if (result.chaptersDetected === 0) {
     return [
-      `This text stays beside the book, since it has fewer than two numbered headings. One whole chapter takes its place there when you read it as “${RETURNING}”. Several have to come ${ONE_FILE}.`,
+      `This text stays beside the book. A chapter takes its place there when it begins and ends as one in the book does, and you read it as “${RETURNING}”. Several have to come ${ONE_FILE}.`,
     ];
   }
   return [

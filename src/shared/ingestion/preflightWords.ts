@@ -66,7 +66,7 @@ export const readingRemarks = (sheet: IngestPreflight): SheetRemark[] => [
   ),
   ...remark(
     sheet.extractKeptForNow,
-    'were read before your bible changed and will be skipped until the passages that got no answer have been read too.',
+    'were read before your bible changed and will be skipped: this reading asks only for the rest.',
     true,
   ),
   ...remark(

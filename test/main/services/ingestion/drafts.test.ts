@@ -1781,7 +1781,12 @@ test.each([
     mill: 'Anew',
     says: 'shows this draft',
   },
-  { comes: 'half a chapter', text: proseOf('Mill 2').slice(0, 1200), mill: 'Mill', says: 'stays beside the book' },
+  {
+    comes: 'half a chapter',
+    text: proseOf('Mill 2').slice(0, 1200),
+    mill: 'Mill',
+    says: 'when it begins and ends as one in the book',
+  },
   {
     comes: 'two chapters without headings',
     text: `${proseOf('Mill 2')} ${proseOf('Ford 2')}`,
@@ -1929,6 +1934,11 @@ test.each([
     before: (...chapters: string[]) => withTitlesBeneath(novel(...chapters)),
     edit: (text: string) => text.replace(/^CHAPTER (\w+)\n\n(\w+)$/gm, 'Chapter $1. $2'),
   },
+  ...['CHAPTER II\n\n', 'II. '].map((number) => ({
+    edited: `the line break in the title behind ${JSON.stringify(number)}`,
+    before: (...chapters: string[]) => novel(...chapters).replace('II. Tower', `${number}HOW THEY CAME\nTO THE TOWER`),
+    edit: (text: string) => text.replace('CAME\nTO', 'CAME TO'),
+  })),
 ])(
   'what she has typed and corrected here stands once after an editor has changed $edited',
   async ({ before, edit }) => {
@@ -1946,6 +1956,19 @@ test.each([
     expect(countedInBook()).toEqual(counted);
   },
 );
+
+test('a draft that only numbers its chapters takes no title away, and "Prologue" is none', async () => {
+  const chapters = ['Storm', 'Tower', 'Mill'];
+  const titlesAfter = async (first: string, others: string) => {
+    await read(`${first}\n\n${proseOf('Gate')}\n\n${others}`);
+    return listChapters(firstBook()).map(({ title }) => title);
+  };
+  await titlesAfter('Prologue', partFrom(2, 'Storm', 'Mill'));
+  typeBehind('Storm', 'Tower', proseOf('Tower'));
+  const novelAfter = partFrom(2, ...chapters);
+  expect(await titlesAfter('Prologue', inOneLine(novelAfter))).toEqual(['Prologue', ...chapters]);
+  expect(await titlesAfter('Chapter I', withTitlesBeneath(novelAfter))).toEqual(['Chapter I', ...chapters]);
+});
 
 test.each([
   { title: 'The Attic', heading: 'The Attic' },
@@ -2110,6 +2133,18 @@ test('the next book may quote a letter that was typed here, and stays a book of 
   const next = novel('Inn', 'Quay', 'Bridge').replace(proseOf('Quay'), `$&\n\n${LETTER}`);
   await read(next, { title: 'next.txt' });
   expect(exported()).toEqual([expect.stringContaining('The Letter'), `${next}\n`]);
+});
+
+test('a novel whose opening was tried out in a book of another title is a book of its own', async () => {
+  const { id } = createBook({ number: 1, title: 'Tries' });
+  const { id: chapter } = createAuthoredSection(id, 'Storm');
+  const text = novel('Storm', 'Tower', 'Mill');
+  updateSectionBody(
+    chapter,
+    `${proseOf('Storm').split('. ').slice(0, 3).join('. ')}. Nobody but the keeper saw it burn.`,
+  );
+  await read(text);
+  expect(exported()).toEqual([expect.stringContaining('saw it burn'), `${text}\n`]);
 });
 
 test('a chapter without a number that an editor puts behind one written here is new, and what she has cut there is not', async () => {

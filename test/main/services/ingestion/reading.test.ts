@@ -219,6 +219,17 @@ test('of notes that were read without their lists, only these are sent, and the 
   expect(await readAs('notes')).toEqual({ counted: [0, 2], sent: [0, 2] });
 });
 
+test('a chapter that is read again to have its place in the book is not read in depth again', async () => {
+  const input = { text: 'They counted the lanterns before the tide came in. '.repeat(30), book: BOOK };
+  const extractor = scriptedExtractor(() => []);
+  for (const materialKind of ['prose', 'chapter_draft', 'chapter_draft']) {
+    await runIngestionFunnel({ ...input, materialKind }, { classifier: worthyClassifier(), extractor });
+    upsertCharacterProfile({ name: `Somebody new after ${extractor.calls}` });
+    expect(await countRequests({ ...input, materialKind: 'chapter_draft' })).toMatchObject({ extractRequests: 0 });
+  }
+  expect(extractor.seen).toHaveLength(1);
+});
+
 test('a passage that the sorting model had no answer for is read', async () => {
   const line = (n: number) => `Ils comptaient les lanternes derrière la tour ${n} quand la mer montait`;
   const text = Array.from({ length: 40 }, (_, n) => line(n)).join('\n');

@@ -16,14 +16,19 @@ function titleInHeading(text: string): string {
   return readNumbered(withoutMark(line))?.rest ?? readWordedHeading(line) ?? '';
 }
 
-/** A chapter's heading, with its title where that has a line of its own, and its prose. */
+/** A title that is long, or stands beneath its number, has ended within so many lines. */
+const TITLE_REACH = 8;
+
+/** A chapter's heading with all lines of its title, and its prose. */
 function splitHeading(text: string, titles: readonly [string, ...string[]], isWrittenHere: boolean) {
   const body = text.trim();
   const heading = ownHeadingLine(titles[0], body, isWrittenHere) ?? '';
-  const line = firstNonBlankLine(body.slice(heading.length));
-  const isTitle = titles.some((title) => isSameTitle(title, line));
-  const end = isTitle ? body.indexOf(line, heading.length) + line.length : heading.length;
-  return { heading: body.slice(0, end), prose: withoutTypography(body.slice(end)) };
+  const lines = body.slice(heading.length).split('\n', TITLE_REACH);
+  const title = lines
+    .map((_, at) => lines.slice(0, at + 1).join('\n'))
+    .findLast((rest) => titles.some((each) => isSameTitle(each, `${titleInHeading(heading)} ${rest}`)));
+  const end = heading.length + (title?.length ?? 0);
+  return { heading: body.slice(0, end).trimEnd(), prose: withoutTypography(body.slice(end)) };
 }
 
 /**
