@@ -117,6 +117,7 @@ test('whom she has ruled on counts once however often a text is read, and she ca
   const { all: _, superseded: _again, ...ruledOn } = (await ask(NOW, 'ingestion:listCandidates')).counts;
   expect({ ...ruledOn, all: PEOPLE }).toEqual(counts);
   expect(awaitingPromotion).toBe(approved.length + 1);
+  expect(await ask(NOW, 'ingestion:preflight', book)).toMatchObject({ decidedCandidates: PEOPLE });
 
   await ask(NOW, 'ingestion:updateStatus', takenBack, 'rejected');
   expect(await ask(NOW, 'ingestion:promote')).toMatchObject({ promoted: approved.length });

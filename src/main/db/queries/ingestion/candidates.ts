@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
-import { and, count, desc, eq, inArray, isNull, like, not, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, isNull, like, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { decodeList } from '../../../../shared/common/storedValues';
@@ -375,7 +375,7 @@ export const listRulingsOnJoined = keptUntilWritten((): IngestionCandidate[] => 
 });
 
 export const countDecidedCandidates = (documentId: string): number =>
-  countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));
+  countRows(candidates, and(eq(candidates.documentId, documentId), inArray(candidates.status, RULINGS)));
 
 export const countPendingOfRun = (runId: string): number =>
   countRows(candidates, and(eq(candidates.runId, runId), isPending));

@@ -4,6 +4,8 @@ import {
   type ReadableRun,
   type WritingGenerationSummary,
 } from '../../../../shared/types/writing/writingRun';
+import { runTime } from '../../../../shared/writing/runTime';
+import { useProductionStore } from '../../../stores/productionStore';
 import { useSeriesStore } from '../../../stores/seriesStore';
 import { Button } from '../../shared/buttons/Button';
 import { Card } from '../../shared/layout/Card';
@@ -39,6 +41,9 @@ export function ReadInCard({
 }) {
   const obstacle = useSeriesObstacle(site);
   const generation = { runId, callIndex };
+  const name = [site.book, site.sectionTitle, runTime(runId) || runId, String(callIndex + 1).padStart(2, '0')]
+    .filter(Boolean)
+    .join(' · ');
   const again = wasReadIn(generation);
   const sent = wordsWritten === null ? 'prose' : `${wordsWritten.toLocaleString()} words`;
   return (
@@ -56,32 +61,45 @@ export function ReadInCard({
           hint={again ? READ_AGAIN_HINT : undefined}
           disabled={obstacle !== null}
           busy={reading.busy && 'Reading…'}
-          onClick={() => reading.run(generation)}
+          onClick={() => reading.run(generation, name)}
         >
           {again ? 'Read this in again' : READ_IN_LABEL}
         </Button>
-        <Outcome of={reading} link="Go and review them" to="/ingestion" />
+        <Outcome of={reading} shown={name} link="Go and review them" to="/ingestion" />
       </Stack>
       <Stack>
         <Button
           hint={CHAPTER_HINT}
           disabled={obstacle !== null}
           busy={making.busy && 'Making…'}
-          onClick={() => making.run(generation)}
+          onClick={() => making.run(generation, name)}
         >
           Make this a chapter
         </Button>
-        <Outcome of={making} link="Give it a position" to="/arrangements" />
+        <Outcome of={making} shown={name} link="Give it a position" to="/arrangements" />
       </Stack>
     </Card>
   );
 }
 
-function Outcome({ of: { success, failure }, link, to }: { of: ReportingAction; link: string; to: string }) {
+function Outcome({
+  of: { pressedFor, success, failure },
+  shown,
+  link,
+  to,
+}: {
+  of: ReportingAction;
+  shown: string;
+  link: string;
+  to: string;
+}) {
   const navigate = useNavigate();
+  const setActiveBookId = useProductionStore((store) => store.setActiveBookId);
+  const whose = pressedFor === shown ? '' : `${pressedFor}:\n`;
   if (failure !== null) {
     return (
       <Note tone="warning" role="alert">
+        {whose}
         {failure}
       </Note>
     );
@@ -89,8 +107,15 @@ function Outcome({ of: { success, failure }, link, to }: { of: ReportingAction; 
   return (
     success && (
       <Note tone="plain" role="status">
-        {success}{' '}
-        <Button tone="link" onClick={() => navigate(to)}>
+        {whose}
+        {success.sentence}{' '}
+        <Button
+          tone="link"
+          onClick={() => {
+            if (success.bookId) setActiveBookId(success.bookId);
+            return navigate(to);
+          }}
+        >
           {link}
         </Button>
       </Note>

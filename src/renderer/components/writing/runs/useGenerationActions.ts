@@ -6,9 +6,17 @@ import type { GenerationRef } from '../../../../shared/types/writing/writingRun'
 import { type Action, useAction } from '../../../hooks/useAction';
 import { useProductionStore } from '../../../stores/productionStore';
 
-export interface ReportingAction extends Action<[GenerationRef]> {
-  /** What its last press came to, when that worked. */
-  success: string | null;
+interface Success {
+  sentence: string;
+  /** The book that it is about, when there is only one. */
+  bookId?: string;
+}
+
+export interface ReportingAction extends Action<[generation: GenerationRef, name: string]> {
+  /** The name of the generation that its last press was for: another one may be shown by now. */
+  pressedFor: string;
+  /** What that press came to, when it worked. */
+  success: Success | null;
 }
 
 export interface GenerationActions {
@@ -19,13 +27,15 @@ export interface GenerationActions {
 
 const keyOf = ({ runId, callIndex }: GenerationRef): string => `${runId}#${callIndex}`;
 
-function useReportingAction(act: (generation: GenerationRef) => Promise<string>): ReportingAction {
-  const [success, setSuccess] = useState<string | null>(null);
-  const action = useAction(async (generation: GenerationRef) => {
+function useReportingAction(act: (generation: GenerationRef) => Promise<Success>): ReportingAction {
+  const [pressedFor, setPressedFor] = useState('');
+  const [success, setSuccess] = useState<Success | null>(null);
+  const action = useAction(async (generation: GenerationRef, name: string) => {
+    setPressedFor(name);
     setSuccess(null);
     setSuccess(await act(generation));
   });
-  return { ...action, success };
+  return { ...action, pressedFor, success };
 }
 
 function chapterSentence(made: Extract<ChapterFromDocument, { ok: true }>): string {
@@ -48,7 +58,10 @@ export function useGenerationActions(): GenerationActions {
     const answer = await taleweft.ingestion.runFunnel(null, { generation });
     if (!answer || 'cancelled' in answer) throw new Error(answer?.why || 'Nothing was read in.');
     setReadIn((keys) => [...keys, keyOf(generation)]);
-    return `Read in — ${counted(answer.extraction.candidatesCreated, 'thing')} to review. Approve the ones you want, then press Promote; they become proposals you can accept.`;
+    const found = counted(answer.extraction.candidatesCreated, 'thing');
+    return {
+      sentence: `Read in — ${found} to review. Approve the ones you want, then press Promote; they become proposals you can accept.`,
+    };
   });
 
   const making = useReportingAction(async ({ runId, callIndex }) => {
@@ -57,7 +70,7 @@ export function useGenerationActions(): GenerationActions {
     const { bumpSections, loadBooks } = useProductionStore.getState();
     bumpSections();
     if (made.bookOutcome === 'created') void loadBooks();
-    return chapterSentence(made);
+    return { sentence: chapterSentence(made), bookId: made.bookId };
   });
 
   return { reading, making, wasReadIn: (generation) => readIn.includes(keyOf(generation)) };
