@@ -7,7 +7,7 @@ import { resolveFactIngestProvenanceBatch } from '../services/facts/factIngestPr
 import { getHandlerContext, handle, runPinnedToSeries } from './frame';
 
 /** It brings the providers' clients along, which start-up shouldn't wait for. */
-const rescanTask = () => import('../services/ingestion/citationRescanTask');
+const rescanTask = () => import('../services/ingestion/tasks/citationRescanTask');
 
 /** Lets the first request after a series was opened fill the queue, so that none reads one with claims missing. */
 const filled =

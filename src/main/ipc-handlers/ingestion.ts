@@ -6,7 +6,7 @@ import { listSentBatches } from '../db/queries/ingestion/sentBatches';
 import { assembleDraftAudit } from '../services/audits/draftAudit';
 import { closeBrokenOffRuns } from '../services/ingestion/brokenOffRuns';
 import { pruneUnrelated, ruleOnCandidates } from '../services/ingestion/bulkReview';
-import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapters/chapterSpineRun';
+import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapterSpineRun';
 import { seedDevCandidates } from '../services/ingestion/devSeed';
 import { promotePreflight } from '../services/ingestion/promotion';
 import { prepareImport, whoFor } from '../services/ingestion/sourceAuthor';
@@ -20,7 +20,7 @@ import { runRoot } from './writingRuns';
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
 const readingTask = () => import('../services/ingestion/tasks/readingTask');
 const corpusTasks = () => import('../services/ingestion/tasks/corpusTasks');
-const lateAnswers = () => import('../services/ingestion/lateAnswers');
+const lateAnswers = () => import('../services/ingestion/tasks/lateAnswers');
 const runDoors = () => import('./runDoors');
 
 const SOURCE_FILTERS = [

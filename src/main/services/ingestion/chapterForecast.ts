@@ -2,7 +2,7 @@ import { CHAPTER_DRAFT, isBesideTheBook } from '../../../shared/ingestion/source
 import type { ChapterForecast } from '../../../shared/types/ingestion/chapterSpine';
 import { detectChapters } from '../sections/detection/chapterDetection';
 import { finishInSlices } from '../tasks/inSlices';
-import { isShownInBook } from './chapters/chapterSpineRun';
+import { isShownInBook } from './chapterSpineRun';
 import { findChapters } from './chapters/knownChapters';
 
 /** The chapters that a reading will find in a text, which may not be stored yet. Null for what makes no book of its own. */

@@ -6,8 +6,8 @@ import { listDocuments } from '../../../../src/main/db/queries/facts/documents';
 import { listBooks } from '../../../../src/main/db/queries/sections/books';
 import { createAuthoredSection, updateSectionBody } from '../../../../src/main/db/queries/sections/sections';
 import { bookOf } from '../../../../src/main/runs/ingestion/chapters/chapterSpineSmoke/fixtures';
+import { followText, runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapterSpineRun';
 import { makeChapterFromDocument } from '../../../../src/main/services/ingestion/chapters/chapterSpine';
-import { followText, runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapters/chapterSpineRun';
 import { ingestSourceText } from '../../../../src/main/services/ingestion/intake/intake';
 import { renderArrangement } from '../../../../src/main/services/sections/manuscript';
 import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
@@ -63,10 +63,10 @@ test('so do a chapter that a later draft has cut, and one that was written here 
   const [book] = listBooks();
   const typed = createAuthoredSection(book?.id ?? '', 'Gulls').id;
   updateSectionBody(typed, 'No matter was closed, and the gulls came back to the quay. The end.');
-  await read(renderArrangement(book?.id ?? '', null, DEFAULT_MANUSCRIPT_OPTIONS).text);
+  await read(renderArrangement(book?.id ?? '', null, DEFAULT_MANUSCRIPT_OPTIONS).text.replace('Gulls', 'GULLS'));
   const before = shown();
   expect(before.map(([title, start]) => [title, start])).toEqual([
-    ['Gulls', '# Gulls'],
+    ['Gulls', '# GULLS'],
     ['Rope', 'II. Rope'],
     ['Sail', 'III. Sail'],
     ['Salt', 'I. Salt'],

@@ -6,13 +6,13 @@ import { spawnVariant } from '../../../../src/main/db/queries/sections/sections'
 import { putTypedChapter } from '../../../../src/main/db/queries/sections/typedChapters';
 import { bookOf } from '../../../../src/main/runs/ingestion/chapters/chapterSpineSmoke/fixtures';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
+import { runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapterSpineRun';
 import {
   listChaptersForDocument,
   makeChapterFromDocument,
   persistChapterSpine,
   rollbackChapterSpine,
 } from '../../../../src/main/services/ingestion/chapters/chapterSpine';
-import { runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapters/chapterSpineRun';
 import { htmlToMarkdown } from '../../../../src/main/services/ingestion/intake/htmlToMarkdown';
 import { ingestSourceText } from '../../../../src/main/services/ingestion/intake/intake';
 import { createNextChapter } from '../../../../src/main/services/sections/chapterFactory';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { inferred, item, revealed } from '../../../../src/main/runs/ingestion/kit';
-import { mergeItems } from '../../../../src/main/services/ingestion/reading/itemMerge';
+import { mergeItems } from '../../../../src/main/services/ingestion/findings/itemMerge';
 import { buildExtraction } from '../../../../src/main/services/lanes/extraction/answer';
 
 test('findings that came without a title are not taken for one thing', () => {

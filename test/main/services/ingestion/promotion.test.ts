@@ -545,6 +545,17 @@ describe('in one series', () => {
     expect(getPlacedSceneProfile('The ball')?.participants).toEqual(['Beth', 'the porter']);
   });
 
+  test('what a text says again of a merged name is no news, however it is set', async () => {
+    const { propose } = seedSource('Draft one', 'Lizzie laughed.');
+    propose('character', 'Lizzie', { occupation: "the miller's maid" });
+    propose('character', 'Beth', { occupation: 'painter' });
+    await runPromotion(graph);
+    mergeSubject('character', 'Lizzie', 'Beth');
+    propose('character', 'Lizzie', { occupation: 'the miller’s maid', age: '20' });
+    await runPromotion(graph);
+    expect(getCharacterProfile('Beth')).toMatchObject({ occupation: 'painter', age: '20' });
+  });
+
   test('a name means the same record with either apostrophe, and however its accents are stored', async () => {
     const { propose } = seedSource('Notes', "Héloïse bowed to d'Arcy.");
     propose('character', 'Héloïse', { age: '45' });

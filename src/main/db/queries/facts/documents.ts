@@ -152,6 +152,10 @@ export function listStillShown(documentId: string): Set<string> {
   return ids;
 }
 
+/** Whether a book still shows a passage, though there may be a later draft of its text, or of a part of that. */
+export const isStillShown = (revised: readonly string[], documentId: string | null, chunkId: string | null): boolean =>
+  documentId === null || !revised.includes(documentId) || listStillShown(documentId).has(chunkId ?? '');
+
 /** The later text is replaced by none itself from then on: it may be an older one that she has read again. */
 export function setReplacedBy(documentIds: readonly string[], later: string): void {
   const concerned = idsIn([...documentIds, later]);

@@ -10,7 +10,7 @@ import type {
 import { getDatabase, getRawDatabase, inTransaction, type RawDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { placeScenesInChapters } from '../../sceneChapters';
-import { latestDraftOf, listRevisedTexts, listStillShown } from '../facts/documents';
+import { isStillShown, latestDraftOf, listRevisedTexts, listStillShown } from '../facts/documents';
 import { cataloguedFields, type Given, recordStore, STRICT } from '../records/recordStore';
 
 const { sceneProfiles } = schema;
@@ -112,12 +112,10 @@ const passagesOfScene = perConnection((raw: RawDatabase) =>
 /** Whether it is known only from earlier drafts, from passages that no book shows any more. */
 export function isSceneOutdated(name: string): boolean {
   const [passages, revised] = [passagesOfScene(getRawDatabase()).all({ name }), listRevisedTexts()];
-  const isOutdated = ({ documentId, chunkId }: (typeof passages)[number]): boolean => {
-    const shown = listStillShown(documentId);
+  const isOutdated = ({ documentId, chunkId }: (typeof passages)[number]): boolean =>
+    !isStillShown(revised, documentId, chunkId) &&
     // Of a text that is in no book, nobody knows which part a later one has revised.
-    const isKnown = shown.size > 0 || latestDraftOf(documentId) !== documentId;
-    return revised.includes(documentId) && isKnown && !shown.has(chunkId ?? '');
-  };
+    (listStillShown(documentId).size > 0 || latestDraftOf(documentId) !== documentId);
   return passages.length > 0 && passages.every(isOutdated);
 }
 

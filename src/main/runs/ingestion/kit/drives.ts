@@ -1,9 +1,9 @@
 import type { BookContext } from '../../../../shared/types/ai/ai';
 import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import type { GraphClient } from '../../../services/graph/GraphClient';
+import { clearEvidenceCache } from '../../../services/ingestion/findings/quotedEvidence';
 import { dispositionForHand, nonCanonicalForHand } from '../../../services/ingestion/ingestDisposition';
 import { runPromotion } from '../../../services/ingestion/promotion';
-import { clearEvidenceCache } from '../../../services/ingestion/promotion/promotionEvidence';
 import { type Extractor, runExtraction } from '../../../services/ingestion/reading/extraction';
 import { recordedIngestRun } from '../../../services/ingestion/reading/funnel';
 import { startTask } from '../../../services/tasks/taskRegistry';

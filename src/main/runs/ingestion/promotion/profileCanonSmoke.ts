@@ -3,7 +3,7 @@ import { getRawDatabase } from '../../../db/database';
 import { insertRow, rowsOf } from '../../../db/queries/identity/tableRows';
 import { subjectCanonTableNames } from '../../../db/subjectCanon';
 import type { GraphClient } from '../../../services/graph/GraphClient';
-import { FACT_COLS } from '../../../services/ingestion/promotion/adapter';
+import { FACT_COLS } from '../../../services/ingestion/findings/recordFields';
 import type { Recorder } from '../../kit/selfCheck';
 import { listSourceFiles, readSource } from '../../kit/sourceText';
 import { countCreateSites, countInPromotion, drive, errorsOf, NAMED_KINDS, quietCheck, stated } from './subjectDrives';

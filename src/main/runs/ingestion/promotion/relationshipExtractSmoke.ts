@@ -6,9 +6,9 @@ import { listCharacterRelationships } from '../../../db/queries/records/characte
 import { addRelationshipType, relationshipTypeExists } from '../../../db/queries/records/vocabularies';
 import { renderRelationshipVocabulary } from '../../../services/ai/extractionPrompt/systemBlocks';
 import type { GraphClient } from '../../../services/graph/GraphClient';
+import { identityKey } from '../../../services/ingestion/findings/itemMerge';
 import { runPromotion } from '../../../services/ingestion/promotion';
 import { runExtraction } from '../../../services/ingestion/reading/extraction';
-import { identityKey } from '../../../services/ingestion/reading/itemMerge';
 import { CLOSINGS } from '../../kit/closings';
 import { pairs, type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import {

@@ -2,8 +2,8 @@ import type { ChunkTriageLabels, StoredChunk } from '../../../../shared/types/in
 import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { getCandidate, listAllCandidates, listCandidatesByStatus } from '../../../db/queries/ingestion/candidates';
 import { updateChunkTriage } from '../../../db/queries/ingestion/ingestionChunks';
+import { buildDirectory } from '../../../services/ingestion/findings/itemMerge';
 import { type ExtractionOptions, runExtraction } from '../../../services/ingestion/reading/extraction';
-import { buildDirectory } from '../../../services/ingestion/reading/itemMerge';
 import { CLOSINGS } from '../../kit/closings';
 import { must, selfCheck } from '../../kit/selfCheck';
 import { scriptedExtractor } from '../kit/engines';

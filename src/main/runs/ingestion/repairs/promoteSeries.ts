@@ -1,4 +1,4 @@
-import { runChapterSpineDetection } from '../../../services/ingestion/chapters/chapterSpineRun';
+import { runChapterSpineDetection } from '../../../services/ingestion/chapterSpineRun';
 import { printLines, repairSeries } from '../../kit/realSeries';
 import { approveAllPending } from '../kit/seeds';
 import { errorLines, promotedText, promoteQueue } from './promotionSteps';

@@ -4,8 +4,8 @@ import { getKeyStatus } from '../../../services/ai/apiKey';
 import { authoriseRun, headlessAsks, spendFor } from '../../../services/ai/runAuthorisation';
 import { resolveBookContext } from '../../../services/ingestion/bookIdentity';
 import { runConsolidation } from '../../../services/ingestion/consolidation';
-import { requireNothingLate } from '../../../services/ingestion/lateAnswers';
 import { CONSOLIDATION_LANE } from '../../../services/ingestion/tasks/corpusTasks';
+import { requireNothingLate } from '../../../services/ingestion/tasks/lateAnswers';
 import { resolverFor } from '../../../services/lanes/ingestEngines';
 
 async function consolidate(): Promise<void> {

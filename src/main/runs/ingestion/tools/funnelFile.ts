@@ -9,7 +9,7 @@ import { authoriseRun, headlessAsks, spendFor } from '../../../services/ai/runAu
 import { getInstallation } from '../../../services/app/installation';
 import { createLogger } from '../../../services/app/logger';
 import { resolveBookContext, resolveBookIdentity } from '../../../services/ingestion/bookIdentity';
-import { requireNothingLate } from '../../../services/ingestion/lateAnswers';
+import { requireNothingLate } from '../../../services/ingestion/tasks/lateAnswers';
 import { READING_LANE } from '../../../services/ingestion/tasks/readingTask';
 import { classifierFor, extractorFor } from '../../../services/lanes/ingestEngines';
 import { findSeriesCalled } from '../../../services/series/seriesFolders';

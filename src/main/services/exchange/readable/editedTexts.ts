@@ -2,6 +2,7 @@ import { codePointCount, indexCodePoints } from '../../../../shared/common/codeP
 import { decodeList } from '../../../../shared/common/storedValues';
 import { toLines } from '../../../../shared/common/textLines';
 import type { Review } from '../../../../shared/exchange/readable/review';
+import { isSameTitle } from '../../../../shared/sections/sameTitle';
 import type { ReadableRow } from '../../../../shared/types/exchange/readable';
 import type { DetectedChapter } from '../../../../shared/types/ingestion/chapterSpine';
 import { sha256 } from '../../../files/sha256';
@@ -29,8 +30,8 @@ function addTitles(detected: readonly Heading[], content: string, chapters: read
   const lines = toLines(text).map((line) => ({ titles: printedTitles(line.text), charStart: line.start }));
   const titled = chapters.flatMap(({ title, body_text: body }) => {
     if (!body) return [];
-    const [line, ...more] = lines.filter(({ titles }) => titles.includes(String(title)));
-    const isKnown = more.length > 0 || detected.some((chapter) => chapter.title === title);
+    const [line, ...more] = lines.filter(({ titles }) => titles.some((one) => isSameTitle(one, String(title))));
+    const isKnown = more.length > 0 || detected.some((chapter) => isSameTitle(chapter.title, String(title)));
     return line && !isKnown ? { title: String(title), charStart: line.charStart, charEnd: text.length } : [];
   });
   const all = [...detected, ...titled].sort((one, other) => one.charStart - other.charStart);
@@ -54,7 +55,7 @@ function pairInOrder(document: ReadableRow, chapters: readonly ReadableRow[], fo
 /** Of a replaced draft only the chapters are known that a later one has cut, and each goes with its title. */
 function pairByTitle(chapters: readonly ReadableRow[], found: readonly Heading[]): Border[] | null {
   const borders = chapters.flatMap((row): Border[] => {
-    const [heading, ...more] = found.filter(({ title }) => title === row.title);
+    const [heading, ...more] = found.filter(({ title }) => isSameTitle(title, String(row.title)));
     if (!heading || more.length > 0) return [];
     return [
       [startOf(row), heading.charStart],

@@ -2,7 +2,7 @@ import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import { CHAPTER_WORDS } from '../../../../shared/sections/numberedHeading';
 import { titleForm } from '../../../../shared/sections/sameTitle';
 import { readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
-import { countShared } from './sharedSentences';
+import { likeness } from './sharedSentences';
 
 /** Which chapter of the book is which of a new draft. */
 
@@ -12,7 +12,7 @@ export interface ChapterText {
   sentences: ReadonlySet<string>;
 }
 
-/** Of all that two chapters say, the share that both say. */
+/** Of two chapters that are one. */
 const LEAST_LIKENESS = 0.2;
 
 /** "Chapter 5" names a place in the book, and after a cut another chapter stands there. */
@@ -20,9 +20,6 @@ const LABELLED_NUMBER = new RegExp(`^ (?:${CHAPTER_WORDS}|adventure) (?:\\d+|[iv
 
 export const isNumberAlone = (title: string): boolean =>
   LABELLED_NUMBER.test(skeletonText(title)) || readWordedHeading(title) === '' || readNumeralAlone(title) !== null;
-
-const likeness = ({ sentences: one }: ChapterText, { sentences: other }: ChapterText): number =>
-  one.size + other.size === 0 ? 0 : (2 * countShared(one, other)) / (one.size + other.size);
 
 /** Of a text that shares so many sentences with another at most, however short that is. */
 export const mayBeAlike = (shared: number, { size }: ReadonlySet<string>): boolean =>
@@ -44,7 +41,7 @@ export function pairChapters<Stored extends ChapterText, Found extends ChapterTe
     stored.map((earlier, earlierPlace) => ({
       chapter,
       earlier,
-      alike: likeness(chapter, earlier),
+      alike: likeness(chapter.sentences, earlier.sentences),
       apart: Math.abs(place - earlierPlace),
       isNamesake: !!names.get(chapter)?.some((name) => names.get(earlier)?.includes(name)),
     })),

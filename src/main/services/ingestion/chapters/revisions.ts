@@ -4,7 +4,7 @@ import { getBookOfText, listTextsInBook } from '../../../db/queries/sections/cha
 import { detectChapters } from '../../sections/detection/chapterDetection';
 import { findAlikeTexts, readBodySentences } from './alikeTexts';
 import { listParts } from './partsOfNovel';
-import { countShared, sharesMuch } from './sharedSentences';
+import { holdsMost, likeness, sharesMuch } from './sharedSentences';
 import { type DocumentHead, mayBeDrafts } from './whoseText';
 
 /** Which of the stored texts is an earlier draft of which. */
@@ -20,8 +20,6 @@ function withOtherDrafts(ids: readonly string[], heads: readonly DocumentHead[])
   }
   return family;
 }
-
-const isMostOf = (shared: number, { size }: ReadonlySet<string>): boolean => shared * 2 >= size;
 
 /**
  * A text is a draft of one book at most: its own, or the one that it is most like. Where it tells most of another novel too,
@@ -40,13 +38,12 @@ function* keepOneBook(documentId: string, drafts: readonly string[]): Steps<stri
   const texts = [];
   for (const id of drafts) {
     const others = yield* readBodySentences(id);
-    const shared = countShared(sentences, others);
-    texts.push({ book: books.get(id), others, shared, likeness: shared / (sentences.size + others.size) });
+    texts.push({ book: books.get(id), others, alike: likeness(sentences, others) });
   }
-  const [likest, ...rest] = texts.filter(({ book }) => book).sort((a, b) => b.likeness - a.likeness);
+  const [likest, ...rest] = texts.filter(({ book }) => book).sort((a, b) => b.alike - a.alike);
   const tellsAnother = rest.some(
-    ({ book, others, shared }) =>
-      likest && book !== likest.book && isMostOf(shared, others) && !sharesMuch(likest.others, others),
+    ({ book, others }) =>
+      likest && book !== likest.book && holdsMost(sentences, others) && !sharesMuch(likest.others, others),
   );
   return tellsAnother ? [] : keep(likest?.book);
 }
@@ -98,7 +95,7 @@ export function* listToldIn(documentId: string, others: readonly string[]): Step
   for (const id of others) {
     yield;
     const sentences = yield* readBodySentences(id);
-    if (isMostOf(countShared(told, sentences), sentences)) toldIn.push(id);
+    if (holdsMost(told, sentences)) toldIn.push(id);
   }
   return toldIn;
 }

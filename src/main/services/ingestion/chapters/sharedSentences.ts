@@ -28,11 +28,15 @@ export function countShared(one: ReadonlySet<string>, other: ReadonlySet<string>
   return shared;
 }
 
-/** Whether a text has more than half of what another says. */
-export const holdsMost = (text: ReadonlySet<string>, other: ReadonlySet<string>): boolean =>
-  countShared(text, other) * 2 > other.size;
+/** Of all that two texts say, the share that both say. */
+export const likeness = (one: ReadonlySet<string>, other: ReadonlySet<string>): number =>
+  one.size + other.size === 0 ? 0 : (2 * countShared(one, other)) / (one.size + other.size);
 
-/** Of the shorter text's sentences. Two novels share next to none. */
+/** Whether a text has at least half of what another says. */
+export const holdsMost = (text: ReadonlySet<string>, other: ReadonlySet<string>): boolean =>
+  other.size > 0 && countShared(text, other) * 2 >= other.size;
+
+/** Of the shorter text's sentences, since one may be a part of the other. Two novels share next to none. */
 const REVISED_SHARE = 0.25;
 
 export function sharesMuch(one: ReadonlySet<string>, other: ReadonlySet<string>, least = REVISED_SHARE): boolean {

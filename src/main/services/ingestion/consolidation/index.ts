@@ -5,7 +5,7 @@ import { inTransaction } from '../../../db/database';
 import { getCandidate, insertCandidate, updateCandidateStatusBulk } from '../../../db/queries/ingestion/candidates';
 import type { ClusterResolution, EntityResolver, ResolvedGroup } from '../../lanes/consolidationResolver';
 import { forEachInSlices } from '../../tasks/inSlices';
-import { withPurpose } from '../lateAnswers/purpose';
+import { withPurpose } from '../batchPurpose';
 import { buildClusters, type CandidateCluster, eligibleForConsolidation, type Member } from './clusters';
 import { mergedCandidate } from './mergedCandidate';
 

@@ -2,9 +2,9 @@ import { asList, asText, isEmptyValue } from '../../../../shared/common/unknownV
 import type { CandidateInput } from '../../../../shared/types/ingestion/candidate';
 import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
 import type { ResolvedGroup } from '../../lanes/consolidationResolver';
+import { isNoted, without } from '../findings/corrections';
+import { isSameValue, mergePayloads, nameConflicts } from '../findings/itemMerge';
 import { resolveIngestDisposition } from '../ingestDisposition';
-import { isNoted, without } from '../reading/corrections';
-import { isSameValue, mergePayloads, nameConflicts } from '../reading/itemMerge';
 import type { Member } from './clusters';
 import { mergedProvenance } from './mergedProvenance';
 

@@ -1,7 +1,7 @@
 import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { STOPWORDS } from '../../../../shared/identity/fieldContest';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
-import { hasLost, unionFieldProvenance } from '../reading/itemMerge';
+import { hasLost, unionFieldProvenance } from '../findings/itemMerge';
 import type { Member } from './clusters';
 
 /** Which of the members' quotations prove what a model made of their values. */

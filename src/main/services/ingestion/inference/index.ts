@@ -4,8 +4,8 @@ import type { InferenceProposal, InferenceResult } from '../../../../shared/type
 import type { GraphClient } from '../../graph/GraphClient';
 import { batchCustomId, type InferenceEngine } from '../../lanes/inference';
 import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
-import { withPurpose } from '../lateAnswers/purpose';
-import { currentName } from '../promotion/currentNames';
+import { withPurpose } from '../batchPurpose';
+import { currentName } from '../names/currentNames';
 import { isAnswered, noteAnswered } from './answeredDossiers';
 import { buildDossier, type CitedDossier, clearDossierCache, listCharacterNames } from './inferenceDossier';
 import { writeInference } from './writeInference';

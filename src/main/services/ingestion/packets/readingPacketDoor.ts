@@ -19,16 +19,16 @@ import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpa
 import { probeModelContext } from '../../ai/ollama/ollamaContext';
 import { failureMessage } from '../../app/failureMessage';
 import { detectChapters } from '../../sections/detection/chapterDetection';
-import { followText, isShownInBook } from '../chapters/chapterSpineRun';
+import { followText, isShownInBook } from '../chapterSpineRun';
+import { joinWaiting } from '../earlierFindings/joinWaiting';
+import { reopenHeld, settleWaiting } from '../earlierFindings/settleWaiting';
+import { takeOverWaiting } from '../earlierFindings/takeOverWaiting';
+import { holdCorrections } from '../findings/corrections';
 import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
 import { intakeAndChunk } from '../intake/intakeAndChunk';
 import { buildReadingSteer } from '../priors/readingSteer';
 import { readHistoryForApp } from '../readHistory';
-import { holdCorrections } from '../reading/corrections';
-import { takeOverWaiting } from '../reading/draftBefore';
 import { persistExtractions } from '../reading/extraction';
-import { joinWaiting } from '../reading/joinWaiting';
-import { reopenHeld, settleWaiting } from '../reading/settleWaiting';
 import { storedTextSource } from '../storedTexts';
 import {
   fixedTokensOf,

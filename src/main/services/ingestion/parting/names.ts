@@ -5,7 +5,7 @@ import type { IdentityMergeEntry } from '../../../../shared/types/identity/ident
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { RENAME_IDENTITY_CLASS } from '../../identity/rename';
-import { underCurrentNames } from '../promotion/currentNames';
+import { underCurrentNames } from '../names/currentNames';
 
 /** Whom the texts mean once merges are undone. */
 

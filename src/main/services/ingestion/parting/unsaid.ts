@@ -3,11 +3,11 @@ import { asText } from '../../../../shared/common/unknownValues';
 import { isCatalogued } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
-import { listRevisedTexts } from '../../../db/queries/facts/documents';
+import { isStillShown, listRevisedTexts } from '../../../db/queries/facts/documents';
 import type { FactField } from '../../../db/queries/facts/factEvidence';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
-import { EDGE_KEYS, persistedStrings } from '../promotion/adapter';
-import { isStillShown } from '../promotion/earlierPassages';
+import { valuesIn } from '../findings/itemMerge';
+import { EDGE_KEYS, persistedStrings } from '../findings/recordFields';
 import { listValuesOf } from './fields';
 import type { Told } from './names';
 
@@ -21,11 +21,11 @@ const REF_FIELDS: Partial<Record<CandidateType, string[]>> = {
 
 /** Tells whether a value was written to a subject at any time, or was known of a title before the merge. */
 function openKnownValues(mergedAt: number) {
-  const known = new Map<string, Set<unknown>>();
-  function valuesOf(key: string, list: () => unknown[]): Set<unknown> {
-    const values = known.get(key) ?? new Set(list());
-    known.set(key, values);
-    return values;
+  const known = new Map<string, ReturnType<typeof valuesIn>>();
+  function isAmong(key: string, list: () => unknown[], value: string): boolean {
+    const isKnown = known.get(key) ?? valuesIn(list());
+    known.set(key, isKnown);
+    return isKnown(value);
   }
   return (kind: CandidateType, title: string, place: FactField, value: string): boolean => {
     const before = () =>
@@ -33,8 +33,8 @@ function openKnownValues(mergedAt: number) {
         .filter(({ promotedAt }) => promotedAt && Date.parse(promotedAt) < mergedAt)
         .map(({ payload }) => payload[place.field]);
     return (
-      valuesOf(`of ${kind} ${place.subjectRef} ${place.field}`, () => listValuesOf(place)).has(value) ||
-      valuesOf(`under ${kind} ${title} ${place.field}`, before).has(value)
+      isAmong(`of ${kind} ${place.subjectRef} ${place.field}`, () => listValuesOf(place), value) ||
+      isAmong(`under ${kind} ${title} ${place.field}`, before, value)
     );
   };
 }

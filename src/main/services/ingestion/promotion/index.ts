@@ -17,15 +17,15 @@ import { graphMirrorsThisSeries, runAct, runUnmirroredAct } from '../../graph/mi
 import type { ReportPromoted } from '../../history/notedWrites';
 import { tryRebuildGraph } from '../../series/GraphRebuilder';
 import { forEachInSlices } from '../../tasks/inSlices';
-import { withoutUndone } from '../reading/corrections';
-import { readNamesInBible } from '../reading/earlierNames';
+import { withoutUndone } from '../findings/corrections';
+import { clearEvidenceCache } from '../findings/quotedEvidence';
+import { currentNamesReader, underNewTitle } from '../names/currentNames';
+import { readNamesInBible } from '../names/earlierNames';
 import type { Adapter } from './adapter';
-import { currentNamesReader, underNewTitle } from './currentNames';
 import * as edges from './edgeAdapters';
 import * as entities from './entityAdapters';
 import { evidenceOf, recordFacts } from './factPlan';
 import * as plain from './plainAdapters';
-import { clearEvidenceCache } from './promotionEvidence';
 import { freeNamesFor, partByWorld } from './worldReadFirst';
 
 /**

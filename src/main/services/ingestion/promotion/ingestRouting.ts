@@ -1,61 +1,19 @@
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
 import { composeVariantKey } from '../../../../shared/records/variantNames';
-import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { stampSubjectCanon } from '../../../db/database';
-import {
-  getDocumentTitle,
-  latestDraftOf,
-  listDocumentHeads,
-  listEarlierDrafts,
-} from '../../../db/queries/facts/documents';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { characterRefExists } from '../../../db/queries/records/characters/characterRefs';
 import type { GraphClient } from '../../graph/GraphClient';
 import { createCharacterVariantRows, listCharacterVariants } from '../../records/characters/characterVariants';
-import { dispositionMayOverwriteCanon, ingestVariantLabel, resolveIngestDisposition } from '../ingestDisposition';
-import { storedRowOf } from './adapter';
-import { latestName } from './currentNames';
+import { storedRowOf } from '../findings/recordFields';
+import { dispositionMayOverwriteCanon, resolveIngestDisposition } from '../ingestDisposition';
+import { latestName } from '../names/currentNames';
+import { CREATED, firstDraftOf, isUnruled, type Source, worldLabelOf, worldOf } from '../otherWorlds';
 
 /**
  * What a text of another world may write. Its people are variants of the author's, and what her books tell of a place or a
  * secret is not its to change.
  */
-
-export type Source = Pick<IngestionCandidate, 'runId' | 'documentId'>;
-
-/** Has set the canon of a record since it was made, as long as she hasn't. */
-export const CREATED = 'promotion:create';
-
-const labelOf = (documentId: string | null): string =>
-  ingestVariantLabel(getDocumentTitle(documentId), documentId ?? '');
-
-/** Which of some drafts came first never changes, and a promotion asks for each name. */
-const firstOf = new Map<string, string | undefined>();
-
-/** The draft after which a story is called: a later one may have another file name. */
-function firstDraftOf(documentId: string | null): string | null {
-  const latest = documentId && latestDraftOf(documentId);
-  const earlier = listEarlierDrafts(latest);
-  if (earlier.length === 0) return documentId;
-  const drafts = [latest, ...earlier];
-  const known = [documentId, ...drafts].join();
-  if (!firstOf.has(known)) {
-    const texts = listDocumentHeads().filter(({ id }) => drafts.includes(id));
-    const world = texts.find(({ id }) => id === documentId)?.nonCanonical;
-    firstOf.set(known, texts.findLast(({ nonCanonical }) => nonCanonical === world)?.id);
-  }
-  return firstOf.get(known) ?? documentId;
-}
-
-/** The label of the other world that a text tells; null for the world of her books. */
-export const worldOf = (source: Source): string | null =>
-  resolveIngestDisposition(source) === 'variant' ? labelOf(firstDraftOf(source.documentId)) : null;
-
-/** Whether others have told of a record, and she has neither told of it nor ruled on it. */
-export function isUnruled(kind: CataloguedKind, ref: string): boolean {
-  const row = storedRowOf(kind, ref);
-  return row?.inCanon === false && row.canonSetBy === CREATED;
-}
 
 /** Whether the bible has a record from that world's texts alone. Once she has ruled on it, it is hers. */
 function isOnlyOf(world: string, kind: CataloguedKind, ref: string): boolean {
@@ -91,8 +49,8 @@ export type CharacterRoute =
 
 /** Whoever has the label of this very draft keeps it, and whom she has renamed or merged is who they are today. */
 function variantFor(name: string, documentId: string | null): { label: string; key: string } {
-  const own = labelOf(documentId);
-  const label = characterRefExists(composeVariantKey(name, own)) ? own : labelOf(firstDraftOf(documentId));
+  const own = worldLabelOf(documentId);
+  const label = characterRefExists(composeVariantKey(name, own)) ? own : worldLabelOf(firstDraftOf(documentId));
   const key = composeVariantKey(name, label);
   return { label, key: characterRefExists(key) ? key : latestName('character', key) };
 }

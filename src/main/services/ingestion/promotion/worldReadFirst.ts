@@ -11,8 +11,8 @@ import { upsertCharacterProfile } from '../../../db/queries/records/characters/c
 import { upsertVariantLink } from '../../../db/queries/records/variants/entityVariants';
 import { moveNameForGood } from '../../identity/identityMerge';
 import { dispositionIsCanon, resolveIngestDisposition } from '../ingestDisposition';
-import { currentName, underCurrentNames } from './currentNames';
-import { CREATED, isUnruled, worldOf } from './ingestRouting';
+import { currentName, underCurrentNames } from '../names/currentNames';
+import { CREATED, isUnruled, worldOf } from '../otherWorlds';
 
 /**
  * Another world's text may be read before her own book, and its people have their plain names then. Once a text of this

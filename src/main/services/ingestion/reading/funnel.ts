@@ -9,7 +9,7 @@ import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/lane
 import { failureMessage } from '../../app/failureMessage';
 import type { ChunkClassifier } from '../../lanes/triageClassifier';
 import { finishTask } from '../../tasks/taskRegistry';
-import { followText } from '../chapters/chapterSpineRun';
+import { followText } from '../chapterSpineRun';
 import { intakeAndChunk, type SourceInput } from '../intake/intakeAndChunk';
 import { buildReadingSteer, logSteer, priorKeyOf, priorToSend, type ReadingSteer } from '../priors/readingSteer';
 import { type ExtractionOptions, type Extractor, runExtraction } from './extraction';

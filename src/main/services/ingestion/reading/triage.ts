@@ -8,7 +8,7 @@ import { brokeRule } from '../../../db/queries/common/brokenRule';
 import { listChunksByDocument, updateChunkTriage } from '../../../db/queries/ingestion/ingestionChunks';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkClassifier, TriageVerdict } from '../../lanes/triageClassifier';
-import { withPurpose } from '../lateAnswers/purpose';
+import { withPurpose } from '../batchPurpose';
 import { bookKey } from '../reuse';
 import { planTriage, type TriagePlan, type TriagePlanOptions } from './readingPlan';
 import { isWorthReading } from './triageHeuristics';

@@ -11,9 +11,9 @@ import { checkSearch } from '../../series/seriesSwitch';
 import { finishTask, startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookContext } from '../bookIdentity';
+import { settleHeld } from '../earlierFindings/settleWaiting';
+import { tellOfNewcomers } from '../parting/undoneRenames';
 import { promotePreflight, runPromotion } from '../promotion';
-import { settleHeld } from '../reading/settleWaiting';
-import { tellOfNewcomers } from '../reading/undoneRenames';
 import type { RunContext } from './runContext';
 
 const log = createLogger('IPC');

@@ -4,7 +4,7 @@ import { getRawDatabase, migrateEvidenceLocatorChecks } from '../../../../db/dat
 import { getFact, upsertFact } from '../../../../db/queries/facts/bibleFacts';
 import { EVIDENCE_LOCATOR_CHECK } from '../../../../db/tables/checks';
 import { declaredTable } from '../../../../db/upgrade/declared';
-import { resolveEvidence } from '../../../../services/ingestion/promotion/promotionEvidence';
+import { resolveEvidence } from '../../../../services/ingestion/findings/quotedEvidence';
 import { slicesBack } from '../../../ingestion/kit/citations';
 import type { Expectations } from '../../../kit/expectations';
 import {

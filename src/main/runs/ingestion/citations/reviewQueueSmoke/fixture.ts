@@ -8,8 +8,8 @@ import { getFactEvidence } from '../../../../db/queries/facts/factEvidence';
 import { listChunksByDocument } from '../../../../db/queries/ingestion/ingestionChunks';
 import { assembleBibleFacts } from '../../../../services/facts/bibleFacts';
 import type { GraphClient } from '../../../../services/graph/GraphClient';
+import { resolveEvidence } from '../../../../services/ingestion/findings/quotedEvidence';
 import { runPromotion } from '../../../../services/ingestion/promotion';
-import { resolveEvidence } from '../../../../services/ingestion/promotion/promotionEvidence';
 import { fp, seedCandidate, seedDocument } from '../../kit';
 
 /** Each character is one string position, so `indexOf` gives the offsets that are stored. */

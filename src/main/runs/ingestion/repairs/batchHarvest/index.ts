@@ -6,8 +6,8 @@ import { getSeriesBySlug, listSeries } from '../../../../db/queries/series/serie
 import { registryPathIn } from '../../../../db/registry';
 import { resolveModelTiers, unlockKeyOf } from '../../../../services/ai/apiKey';
 import { getInstallation } from '../../../../services/app/installation';
+import { purposesOf } from '../../../../services/ingestion/batchPurpose';
 import { resolveBookContext } from '../../../../services/ingestion/bookIdentity';
-import { purposesOf } from '../../../../services/ingestion/lateAnswers/purpose';
 import { buildReadingSteer, priorKeyOf } from '../../../../services/ingestion/priors/readingSteer';
 import { putAside, runExtraction } from '../../../../services/ingestion/reading/extraction';
 import { readerModelsOf } from '../../../../services/ingestion/reuse';

@@ -47,6 +47,7 @@ export function openEarlierTexts(names: ChangedNames, current: readonly (string 
       }
     },
     hold,
+    /** By its words, which may stand in another chapter now, and not by its passage like `isStillShown`. */
     isStillTold: (entry: FieldProvenanceEntry): boolean => current.some((id) => hold(id, entry)),
     /** Equal for quotations that prove the same field with the same words. */
     proofOf: ({ field, quote }: FieldProvenanceEntry): string => `${field}${wordsOf(quote)}`,

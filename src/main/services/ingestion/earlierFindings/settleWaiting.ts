@@ -12,7 +12,7 @@ import {
 } from '../../../db/queries/ingestion/candidates';
 import { planThenWrite } from '../../tasks/readInSlices';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
-import { namesBefore } from './earlierNames';
+import { namesBefore } from '../names/earlierNames';
 import { openEarlierRulings } from './earlierRulings';
 
 function bearsOneOf(names: ChangedNames, { title, payload, fieldProvenance }: IngestionCandidate): boolean {

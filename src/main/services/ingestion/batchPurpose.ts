@@ -1,7 +1,7 @@
-import type { SentBatch } from '../../../db/queries/ingestion/sentBatches';
-import { forPurpose } from '../../ai/keptBatches';
-import type { CandidateCluster } from '../consolidation/clusters';
-import type { CitedDossier } from '../inference/inferenceDossier';
+import type { SentBatch } from '../../db/queries/ingestion/sentBatches';
+import { forPurpose } from '../ai/keptBatches';
+import type { CandidateCluster } from './consolidation/clusters';
+import type { CitedDossier } from './inference/inferenceDossier';
 
 /**
  * What it takes to store the answers of a batch, should they arrive after a restart. The author may have gone on working

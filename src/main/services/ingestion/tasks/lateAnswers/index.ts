@@ -1,13 +1,13 @@
-import { groupBy } from '../../../../shared/common/groupBy';
-import { getDocument } from '../../../db/queries/facts/documents';
-import { listSentBatches, type SentBatch } from '../../../db/queries/ingestion/sentBatches';
-import { createLogger } from '../../app/logger';
-import type { GraphClient } from '../../graph/GraphClient';
-import { oneAtATime } from '../../tasks/oneAtATime';
-import type { RunContext } from '../tasks/runContext';
-import { passKey, textKey } from '../tasks/workKeys';
+import { groupBy } from '../../../../../shared/common/groupBy';
+import { getDocument } from '../../../../db/queries/facts/documents';
+import { listSentBatches, type SentBatch } from '../../../../db/queries/ingestion/sentBatches';
+import { createLogger } from '../../../app/logger';
+import type { GraphClient } from '../../../graph/GraphClient';
+import { oneAtATime } from '../../../tasks/oneAtATime';
+import type { AnswerPurpose } from '../../batchPurpose';
+import type { RunContext } from '../runContext';
+import { passKey, textKey } from '../workKeys';
 import { finishConsolidation, finishInference } from './passes';
-import type { AnswerPurpose } from './purpose';
 import { finishReading } from './reading';
 
 /**

@@ -1,7 +1,7 @@
 import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import { hasLost, isSamePayload, mergePayloads } from '../findings/itemMerge';
 import type { EarlierTexts } from './earlierTexts';
-import { hasLost, isSamePayload, mergePayloads } from './itemMerge';
 
 /** What a reading says of somebody, against what the author has approved of them. Both call everybody by the same names. */
 
@@ -99,10 +99,10 @@ export function findNewQuotations(found: Told, approved: readonly Approved[], te
   const wasThere = (entry: FieldProvenanceEntry): boolean =>
     approved.some((one) => {
       const isSameText = one.documentId === found.documentId;
-      const isStillSaid = quotesOf(entry.field, one).some(
+      const isQuotedHere = quotesOf(entry.field, one).some(
         (other) => (!isSameText || other.sourceChunkId === entry.sourceChunkId) && texts.hold(found.documentId, other),
       );
-      return isStillSaid && (isSameText || texts.hold(one.documentId, entry));
+      return isQuotedHere && (isSameText || texts.hold(one.documentId, entry));
     });
   return found.fields.filter((entry) => !proofs.has(texts.proofOf(entry)) && !wasThere(entry));
 }

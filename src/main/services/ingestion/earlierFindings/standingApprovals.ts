@@ -9,13 +9,13 @@ import { UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import type { ChangedNames } from '../chapters/changedNames';
 import { findOtherDrafts } from '../chapters/revisions';
-import { holdsNames } from '../promotion/currentNames';
-import { hasSceneOf } from '../promotion/sceneNames';
+import { asFound, isCorrected, without } from '../findings/corrections';
+import { isSamePayload, isSameValue } from '../findings/itemMerge';
+import { holdsNames } from '../names/currentNames';
+import type { DraftNames } from '../names/earlierNames';
+import { hasSceneOf } from '../names/sceneNames';
 import { type Approved, findNewQuotations, findSettledFields, isSaidIn, type Told } from './approvedBefore';
-import { asFound, isCorrected, without } from './corrections';
-import type { DraftNames } from './earlierNames';
 import { type EarlierTexts, openEarlierTexts } from './earlierTexts';
-import { isSamePayload, isSameValue } from './itemMerge';
 
 export interface Ruling extends Pick<IngestionCandidate, 'status' | 'promotedAt'> {
   /** Those of earlier drafts that wait for their promotion and say the same: they would only be promoted twice. */

@@ -1,10 +1,10 @@
-import { messageOf } from '../../../../shared/common/unknownValues';
-import { deleteSentBatch, type SentBatch } from '../../../db/queries/ingestion/sentBatches';
-import { unlockKeyOf } from '../../ai/apiKey';
-import { pauseLonger } from '../../ai/batchPolling';
-import { type BatchJob, goneBatch, isBatchGone, lostBatch, unconfirmedBatch } from '../../ai/batchRun';
-import type { LaneProgress } from '../../ai/laneProgress';
-import { cancelSentBatch, fetchAnswers, type RowReaders } from '../../lanes/sentBatch';
+import { messageOf } from '../../../../../shared/common/unknownValues';
+import { deleteSentBatch, type SentBatch } from '../../../../db/queries/ingestion/sentBatches';
+import { unlockKeyOf } from '../../../ai/apiKey';
+import { pauseLonger } from '../../../ai/batchPolling';
+import { type BatchJob, goneBatch, isBatchGone, lostBatch, unconfirmedBatch } from '../../../ai/batchRun';
+import type { LaneProgress } from '../../../ai/laneProgress';
+import { cancelSentBatch, fetchAnswers, type RowReaders } from '../../../lanes/sentBatch';
 
 /** Anthropic keeps results that long, and Google no longer. */
 const RESULTS_KEPT_MS = 29 * 24 * 60 * 60_000;

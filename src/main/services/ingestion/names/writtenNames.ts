@@ -1,5 +1,5 @@
 import { spellingForm } from '../../../../shared/identity/names';
-import { contentOf } from './promotionEvidence';
+import { contentOf } from '../findings/quotedEvidence';
 
 /** Some answers give every name in capitals. A record gets it as the book writes it. */
 

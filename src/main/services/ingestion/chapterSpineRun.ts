@@ -1,24 +1,24 @@
-import type { Steps } from '../../../../shared/common/steps';
-import { CHAPTER_DRAFT, isBesideTheBook } from '../../../../shared/ingestion/sourceAnswers';
+import type { Steps } from '../../../shared/common/steps';
+import { CHAPTER_DRAFT, isBesideTheBook } from '../../../shared/ingestion/sourceAnswers';
 import type {
   ChapterCounts,
   ChapterSpine,
   ChapterSpineSummary,
   DocumentSpineResult,
-} from '../../../../shared/types/ingestion/chapterSpine';
-import type { StoredDocument } from '../../../../shared/types/ingestion/document';
-import { getChapterStarts, getDocument, listDocumentHeads, setReplacedBy } from '../../../db/queries/facts/documents';
-import { listBooks } from '../../../db/queries/sections/books';
-import { detectChapters } from '../../sections/detection/chapterDetection';
-import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
-import { takeOverInSteps } from '../reading/draftBefore';
-import { settleWaiting } from '../reading/settleWaiting';
-import { followChapters } from './chapterSpine';
-import { listSpans, readWrittenHere, sentencesReader } from './chapterSpine/readChapters';
-import { findChapters } from './knownChapters';
-import { findOtherDrafts, listToldIn } from './revisions';
-import { holdsMost, sentencesOf } from './sharedSentences';
-import { isManuscript, isOfAnother, standsApart } from './whoseText';
+} from '../../../shared/types/ingestion/chapterSpine';
+import type { StoredDocument } from '../../../shared/types/ingestion/document';
+import { getChapterStarts, getDocument, listDocumentHeads, setReplacedBy } from '../../db/queries/facts/documents';
+import { listBooks } from '../../db/queries/sections/books';
+import { detectChapters } from '../sections/detection/chapterDetection';
+import { finishInSlices, letOthersWork } from '../tasks/inSlices';
+import { followChapters } from './chapters/chapterSpine';
+import { listSpans, readWrittenHere, sentencesReader } from './chapters/chapterSpine/readChapters';
+import { findChapters } from './chapters/knownChapters';
+import { findOtherDrafts, listToldIn } from './chapters/revisions';
+import { holdsMost, sentencesOf } from './chapters/sharedSentences';
+import { isManuscript, isOfAnother, standsApart } from './chapters/whoseText';
+import { settleWaiting } from './earlierFindings/settleWaiting';
+import { takeOverInSteps } from './earlierFindings/takeOverWaiting';
 
 /** Brings the books in step with their texts. All of it waits between texts, so the caller pins it to its series. */
 

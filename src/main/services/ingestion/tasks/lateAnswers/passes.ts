@@ -1,15 +1,15 @@
-import { deleteSentBatch, type SentBatch } from '../../../db/queries/ingestion/sentBatches';
-import type { LaneProgress } from '../../ai/laneProgress';
-import type { GraphClient } from '../../graph/GraphClient';
-import { type BatchAnswer, READ_ANSWER } from '../../lanes/batchRequest';
-import { readBatchAnswer } from '../../lanes/consolidationResolver';
-import { readBatchProposal } from '../../lanes/inference';
-import { resolveBookContext } from '../bookIdentity';
-import { mergeAsResolved } from '../consolidation';
-import { writeAsInferred } from '../inference';
-import { PASSES, runConsolidationTask, runInferenceTask } from '../tasks/passTask';
+import { deleteSentBatch, type SentBatch } from '../../../../db/queries/ingestion/sentBatches';
+import type { LaneProgress } from '../../../ai/laneProgress';
+import type { GraphClient } from '../../../graph/GraphClient';
+import { type BatchAnswer, READ_ANSWER } from '../../../lanes/batchRequest';
+import { readBatchAnswer } from '../../../lanes/consolidationResolver';
+import { readBatchProposal } from '../../../lanes/inference';
+import { purposesOf } from '../../batchPurpose';
+import { resolveBookContext } from '../../bookIdentity';
+import { mergeAsResolved } from '../../consolidation';
+import { writeAsInferred } from '../../inference';
+import { PASSES, runConsolidationTask, runInferenceTask } from '../passTask';
 import { fetchLate, takeEach } from './fetchLate';
-import { purposesOf } from './purpose';
 
 /** Ends the passes that the application was closed on. Their answers may be stored twice, so the row goes afterwards. */
 

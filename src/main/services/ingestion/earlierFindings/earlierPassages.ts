@@ -5,10 +5,10 @@ import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/
 import type { BibleFact, FactEvidence, QuotedPassage } from '../../../../shared/types/facts/facts';
 import type { EvidenceInput } from '../../../db/queries/facts/bibleFacts';
 import { isClaimSettled, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
-import { listEarlierDrafts, listRevisedTexts, listStillShown } from '../../../db/queries/facts/documents';
+import { isStillShown, listEarlierDrafts, listRevisedTexts } from '../../../db/queries/facts/documents';
 import { listSupersededOf } from '../../../db/queries/facts/supersededQueries';
-import { hasLost } from '../reading/itemMerge';
-import type { ResolvedEvidence } from './promotionEvidence';
+import { hasLost } from '../findings/itemMerge';
+import type { ResolvedEvidence } from '../findings/quotedEvidence';
 
 /** A fact cites every text that says it. Only a draft replaces what was quoted from the drafts before it. */
 
@@ -39,10 +39,6 @@ export const evidenceKey = ({
     locator,
     ...(isPendingCitation(locator) ? [skeletonText(quote)] : []),
   ]);
-
-/** Whether a book still shows a passage, though there may be a later draft of its text, or of a part of that. */
-export const isStillShown = (revised: readonly string[], documentId: string | null, chunkId: string | null): boolean =>
-  documentId === null || !revised.includes(documentId) || listStillShown(documentId).has(chunkId ?? '');
 
 type Passage = QuotedPassage & Partial<Pick<FactEvidence, 'isRepeat'>>;
 

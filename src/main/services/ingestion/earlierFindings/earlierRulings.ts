@@ -10,12 +10,12 @@ import { listDecided, listRulingsOnJoined } from '../../../db/queries/ingestion/
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { underNames } from '../chapters/changedNames';
+import { asFound } from '../findings/corrections';
+import { isSamePayload, type Named } from '../findings/itemMerge';
+import { EDGE_KEYS } from '../findings/recordFields';
 import { resolveIngestDisposition } from '../ingestDisposition';
-import { EDGE_KEYS } from '../promotion/adapter';
+import { openDraftNames, sayFormerName } from '../names/earlierNames';
 import { isSaidIn } from './approvedBefore';
-import { asFound } from './corrections';
-import { openDraftNames, sayFormerName } from './earlierNames';
-import { isSamePayload, type Named } from './itemMerge';
 import { openStandingApprovals, type Ruling, SET_ASIDE, withoutFields, withReason } from './standingApprovals';
 
 /** What she has approved and no record takes is as settled as what she has refused. */

@@ -3,7 +3,6 @@ import { sumOf } from '../../../../shared/common/sums';
 import { locateQuote } from '../../../../shared/facts/quotes/quoteLocator';
 import type { CodePointSpan } from '../../../../shared/types/facts/citation';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
-import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import { isInBook } from '../../../../shared/types/sections/section';
 import { inTransaction } from '../../../db/database';
@@ -16,43 +15,11 @@ import {
   listNamesakesIn,
   updateCandidateStatusBulk,
 } from '../../../db/queries/ingestion/candidates';
-import { getChunk, listChunkSpans, listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
+import { getChunk, listChunkSpans } from '../../../db/queries/ingestion/ingestionChunks';
 import { listSpans } from '../chapters/chapterSpine/readChapters';
-import { type ChapterText, findAlike } from '../chapters/pairChapters';
-import { sentencesOf } from '../chapters/sharedSentences';
-import { isCorrected, underHers } from './corrections';
+import { isCorrected, underHers } from '../findings/corrections';
 import { chunksOf } from './joinWaiting';
-
-type Passage = ChapterText & { id: string };
-
-const wordsOf = ({ id, text }: StoredChunk): Passage => ({ id, titles: [], sentences: sentencesOf(text) });
-
-/** No text changes, so each two are compared once. */
-const compared = new Map<string, ReadonlyMap<string, string>>();
-
-/** For each passage of an earlier draft, the one of the text that says the same. */
-export function* findPassages(documentId: string, draft: string): Steps<ReadonlyMap<string, string>> {
-  const known = compared.get(`${draft} ${documentId}`);
-  if (known) return known;
-  const passages = listChunksByDocument(documentId);
-  const idsByWords = new Map(passages.map(({ wordsHash, id }) => [wordsHash, id]));
-  const words: Passage[] = [];
-  const next = new Map<string, string>();
-  for (const passage of listChunksByDocument(draft)) {
-    const same = idsByWords.get(passage.wordsHash);
-    if (!same && words.length === 0) {
-      for (const one of passages) {
-        words.push(wordsOf(one));
-        yield;
-      }
-    }
-    const id = same ?? findAlike(wordsOf(passage), words)?.id;
-    if (id) next.set(passage.id, id);
-    yield;
-  }
-  compared.set(`${draft} ${documentId}`, next);
-  return next;
-}
+import { findPassages, findQuoted } from './samePassages';
 
 interface EarlierPassage {
   /** The one of the later text that says the same, or at least this. */
@@ -63,7 +30,7 @@ interface EarlierPassage {
   isReplaced: boolean;
 }
 
-/** Goes by quotation, not by passage like `listStillShown`: a passage may reach from a revised chapter into others. */
+/** Goes by quotation, not by passage like `isStillShown`: a passage may reach from a revised chapter into others. */
 function openShown(text: string) {
   const chapters = listSpans(text).filter(({ number }) => isInBook(number));
   const countShown = ({ charStart: from, charEnd: to }: CodePointSpan): number =>
@@ -76,19 +43,6 @@ function openShown(text: string) {
     const found = locateQuote(text, getDocument(text)?.content ?? '', quote, passage) ?? passage;
     return countShown({ charStart: found.charStart, charEnd: found.charStart + 1 }) > 0;
   };
-}
-
-/** Where a text has the words of an earlier one, also looked for once. */
-const foundIn = new Map<string, string | undefined>();
-
-function findQuoted(documentId: string, quote = ''): string | undefined {
-  const question = `${documentId} ${quote}`;
-  if (!foundIn.has(question)) {
-    const at = locateQuote(documentId, getDocument(documentId)?.content ?? '', quote)?.charStart ?? -1;
-    const passages = listChunkSpans(documentId);
-    foundIn.set(question, passages.find(({ charStart, charEnd }) => charStart <= at && at < charEnd)?.id);
-  }
-  return foundIn.get(question);
 }
 
 /** What waits for a part of a novel may be quoted from others as well, so each passage is looked up in its own text. */

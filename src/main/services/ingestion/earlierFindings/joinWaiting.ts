@@ -6,8 +6,8 @@ import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { deleteCandidates, insertCandidate, listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
 import { getRunsForDocument } from '../../../db/queries/ingestion/ingestionRuns';
 import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
-import { identitiesOf, isCorrected, underHers } from './corrections';
-import { identityKey, mergeItems } from './itemMerge';
+import { identitiesOf, isCorrected, underHers } from '../findings/corrections';
+import { identityKey, mergeItems } from '../findings/itemMerge';
 
 /**
  * What waits of this text from the same AI and on the same terms: as its reading brought it, or as she has changed it. Whom a

@@ -1,12 +1,12 @@
-import type { RescanOutcome, RescanPreview } from '../../../shared/types/ai/lanes';
-import { currentDatabasePath } from '../../db/database';
-import { collectRescanRequests } from '../../db/queries/facts/citationReviewQueue';
-import { resolveIngestProviderDetailed, unlockKeyOf } from '../ai/apiKey';
-import { failureMessage } from '../app/failureMessage';
-import { rescannerFor } from '../lanes/ingestEngines';
-import { oneAtATime } from '../tasks/oneAtATime';
-import { finishTask, startTask } from '../tasks/taskRegistry';
-import { type RescanRunInput, runCitationRescan } from './citationRescanRun';
+import type { RescanOutcome, RescanPreview } from '../../../../shared/types/ai/lanes';
+import { currentDatabasePath } from '../../../db/database';
+import { collectRescanRequests } from '../../../db/queries/facts/citationReviewQueue';
+import { resolveIngestProviderDetailed, unlockKeyOf } from '../../ai/apiKey';
+import { failureMessage } from '../../app/failureMessage';
+import { rescannerFor } from '../../lanes/ingestEngines';
+import { oneAtATime } from '../../tasks/oneAtATime';
+import { finishTask, startTask } from '../../tasks/taskRegistry';
+import { type RescanRunInput, runCitationRescan } from '../citationRescanRun';
 
 /** The re-scan as the author starts it: with the model that reads their notes, as a task that they can watch. */
 

@@ -1,0 +1,54 @@
+import type { Steps } from '../../../../shared/common/steps';
+import { locateQuote } from '../../../../shared/facts/quotes/quoteLocator';
+import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
+import { getDocument } from '../../../db/queries/facts/documents';
+import { listChunkSpans, listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
+import { type ChapterText, findAlike } from '../chapters/pairChapters';
+import { sentencesOf } from '../chapters/sharedSentences';
+
+/** Which passage of a text says the same as one of an earlier draft. */
+
+type Passage = ChapterText & { id: string };
+
+const wordsOf = ({ id, text }: StoredChunk): Passage => ({ id, titles: [], sentences: sentencesOf(text) });
+
+/** No text changes, so each two are compared once. */
+const compared = new Map<string, ReadonlyMap<string, string>>();
+
+/** For each passage of an earlier draft, the one of the text that says the same. */
+export function* findPassages(documentId: string, draft: string): Steps<ReadonlyMap<string, string>> {
+  const known = compared.get(`${draft} ${documentId}`);
+  if (known) return known;
+  const passages = listChunksByDocument(documentId);
+  const idsByWords = new Map(passages.map(({ wordsHash, id }) => [wordsHash, id]));
+  const words: Passage[] = [];
+  const next = new Map<string, string>();
+  for (const passage of listChunksByDocument(draft)) {
+    const same = idsByWords.get(passage.wordsHash);
+    if (!same && words.length === 0) {
+      for (const one of passages) {
+        words.push(wordsOf(one));
+        yield;
+      }
+    }
+    const id = same ?? findAlike(wordsOf(passage), words)?.id;
+    if (id) next.set(passage.id, id);
+    yield;
+  }
+  compared.set(`${draft} ${documentId}`, next);
+  return next;
+}
+
+/** Also looked for once. */
+const foundIn = new Map<string, string | undefined>();
+
+/** The passage of a text that has these words of an earlier one. */
+export function findQuoted(documentId: string, quote = ''): string | undefined {
+  const question = `${documentId} ${quote}`;
+  if (!foundIn.has(question)) {
+    const at = locateQuote(documentId, getDocument(documentId)?.content ?? '', quote)?.charStart ?? -1;
+    const passages = listChunkSpans(documentId);
+    foundIn.set(question, passages.find(({ charStart, charEnd }) => charStart <= at && at < charEnd)?.id);
+  }
+  return foundIn.get(question);
+}

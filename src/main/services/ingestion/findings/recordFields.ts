@@ -1,0 +1,45 @@
+import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
+import { BIBLE_FIELDS, type CataloguedKind, factFields, fieldNames } from '../../../../shared/facts/bibleFields';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { SUBJECT_ROWS, type SubjectRow } from '../../../db/queries/facts/subjectRows';
+
+/** Which fields of a finding a record takes, and which of them may carry facts. */
+
+export type Payload = IngestionCandidate['payload'];
+
+export const storedRowOf = (kind: CataloguedKind, ref: string): SubjectRow | undefined => SUBJECT_ROWS[kind]?.(ref);
+
+export const presentFields = (payload: Payload, cols: readonly string[]): Payload =>
+  Object.fromEntries(cols.flatMap((field) => (isEmptyValue(payload[field]) ? [] : [[field, payload[field]]])));
+
+const columnsByKind = (of: (catalogue: (typeof BIBLE_FIELDS)[CataloguedKind]) => string[]) =>
+  Object.fromEntries(Object.entries(BIBLE_FIELDS).map(([kind, catalogue]) => [kind, of(catalogue)])) as Record<
+    CataloguedKind,
+    string[]
+  >;
+
+/** What may be written, and what may carry a fact. A list never does: a fact is compared with a column of text. */
+export const SET_COLS = columnsByKind((catalogue) => fieldNames(catalogue));
+export const FACT_COLS = columnsByKind(factFields);
+
+/** What an edge's own quotation proves. */
+export const EDGE_FIELDS = { containment: 'status', relationship: 'relation', skill: 'level' } as const;
+
+/** What makes an edge the one that it is. A model may file its quotation here, where no fact is kept. */
+export const EDGE_KEYS: Record<keyof typeof EDGE_FIELDS, string[]> = {
+  containment: ['child', 'parent'],
+  relationship: ['from', 'to', 'type'],
+  skill: ['character', 'skill'],
+};
+
+/** The field that a quotation filed under this one belongs to. */
+export function quotedField(kind: CataloguedKind, field: string): string {
+  const edge = kind as keyof typeof EDGE_FIELDS;
+  return EDGE_KEYS[edge]?.includes(field) ? EDGE_FIELDS[edge] : field;
+}
+
+/** The values of a record's data that may carry facts. A blank one is written nowhere, and so replaces no fact. */
+export const persistedStrings = (data: Payload, kind: CataloguedKind): Record<string, string> =>
+  Object.fromEntries(
+    FACT_COLS[kind].flatMap((field) => (asText(data[field]).trim() ? [[field, asText(data[field])]] : [])),
+  );
