@@ -41,13 +41,19 @@ export const WORDED_NUMBERS = [
 /** At the head of a paragraph, or of a Markdown heading. What is worded like a number is one before a mark or alone. */
 const numbering = (numbers: string, flags: string): RegExp =>
   new RegExp(`(^|\\n[^\\S\\n]*\\n|\\n(?=#))([#*_ ]*(?:${numbers}))`, flags);
+
+/** In German, "3. Mai" and "2. Tag" are days. */
+const DAYS = 'J[aä]n|Feb|März|Apr|Ma[iy]|Jun|Jul|Aug|Sep|O[ck]t|Nov|De[cz]|Tag|Nacht|Woche|Monat|Jahr';
+/** A line between two empty ones that begins with a capital and has neither a date's year nor the end of a sentence. */
+const TITLE_ALONE = `(?!${DAYS}|${DAYS.toUpperCase()})\\p{Lu}[^\\n\\d]*[\\p{L}?!*_](?=[^\\S\\n]*(?:\\n[^\\S\\n]*\\n|$))`;
+
 const NUMBERINGS = [
   numbering(
     `(?:${CHAPTER_WORDS})${BLANKS}(?:\\d+|[IVXLCDM]+)(?![\\p{L}\\d])[.:*_ –—-]*|(?:${WORDED_NUMBERS})(?:[.:*_ –—-]+|(?=\\n|$))`,
     'giu',
   ),
-  // An arabic number before a title may be a day, and "C. Dickens" is somebody.
-  numbering('(?:\\d{1,3}|[IVXLCDM]+)[.:*_ ]*(?=\\n|$)|(?![LC]\\.)[IVXLC]+\\. ', 'gu'),
+  // "C. Dickens" is somebody.
+  numbering(`(?:\\d{1,3}|[IVXLCDM]+)[.:*_ ]*(?=\\n|$)|(?![LC]\\.)[IVXLC]+\\. |\\d{1,3}\\. (?=${TITLE_ALONE})`, 'gu'),
 ];
 
 /** The same text, with blanks in the place of what numbers its chapters: all else stays where it stands. */

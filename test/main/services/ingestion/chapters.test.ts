@@ -21,6 +21,8 @@ import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
 import { chaptersSentence } from '../../../../src/shared/ingestion/runSentences';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
+const LONG_TITLE = `In which the rider comes to the ford ${'and to the mill '.repeat(6)}and finds no ferry`;
+
 const headed = (...headings: string[]): string => bookOf('🌊', ...headings.flatMap((heading) => [heading, 30]));
 
 test.each([
@@ -59,6 +61,12 @@ test.each([
   { headings: ['1. The Ford.', '**2. The Inn.**'], titles: ['The Ford.', 'The Inn.'] },
   { headings: ['Chapter 1. THE FORD AND\nTHE INN', 'Chapter 2. TAR'], titles: ['THE FORD AND THE INN', 'TAR'] },
   { headings: ['CHAPTER I\nSALT', 'CHAPTER II\n\nTAR'], titles: ['SALT', 'TAR'] },
+  { headings: ['Chapter 1\nThe Quay', 'Chapter 2\n\nTAR'], titles: ['The Quay', 'TAR'] },
+  { headings: ['Chapter 1\nRain fell.', 'Chapter 2\nSnow fell.'], titles: ['Chapter 1', 'Chapter 2'] },
+  {
+    headings: ['Chapter 1: Tar', `Chapter 2: ${LONG_TITLE}`, `Chapter 3: ${LONG_TITLE}.`],
+    titles: ['Tar', LONG_TITLE],
+  },
   {
     headings: ['Chapter 1. In which the rider comes to the ford behind the mill and\nfinds no ferry', 'Chapter 2. Tar'],
     titles: ['In which the rider comes to the ford behind the mill and finds no ferry', 'Tar'],

@@ -1928,6 +1928,16 @@ test.each([
     before: novel,
     edit: (text: string) => withCurlyQuotes(text.replace(/^The Keep.*/m, "THE KEEPER'S WIFE")),
   },
+  {
+    edited: 'a typed title to one with a number that another chapter has',
+    before: novel,
+    edit: (text: string) => text.replace(/^The Keep.*/m, 'Chapter 1: $&'),
+  },
+  {
+    edited: 'a typed title to one beneath such a number',
+    before: novel,
+    edit: (text: string) => text.replace(/^The Keep.*/m, 'Chapter 1\n$&'),
+  },
   { edited: 'the titles to lines of their own', before: novel, edit: withTitlesBeneath },
   {
     edited: 'the titles to the lines of the numbers',

@@ -1,10 +1,10 @@
 import { sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { isBlank } from '../../../../shared/common/textLines';
 import type { ChapterSpine, DetectedChapter } from '../../../../shared/types/ingestion/chapterSpine';
-import { isPrologue } from '../chapterHeadings';
+import { isPrologue, LONGEST_HEADING } from '../chapterHeadings';
 import { countHeadings } from './countedHeadings';
 import { judgeChapters, lengthOf, usualLength } from './doubts';
-import { asWritten, findHeadings, type Heading, LONGEST_HEADING } from './findHeadings';
+import { asWritten, findHeadings, type Heading } from './findHeadings';
 import { FIRST_RULES, type HeadingRule, LATER_ATTEMPTS } from './headingRules';
 import { areApart, type Body, findBody } from './textBody';
 

@@ -1,6 +1,7 @@
 import { indexCodePoints } from '../../../../shared/common/codePoints';
 import { isBlank, type Line, toLines } from '../../../../shared/common/textLines';
 import type { ChapterSpine } from '../../../../shared/types/ingestion/chapterSpine';
+import { mayBeHeading } from '../chapterHeadings';
 
 /** Where the book stands in a text. */
 
@@ -13,6 +14,8 @@ export const collapseWs = (text: string): string => text.trim().replace(/\s+/g, 
 
 export interface Body extends Pick<ChapterSpine, 'bookTitle' | 'bodyStart' | 'bodyEnd'> {
   lines: Line[];
+  /** The lines of the book that aren't too long for a heading, with their places among all. */
+  candidates: [number, Line][];
 }
 
 /** A public-domain e-book has front matter and a licence around the book; any other text is all body. */
@@ -32,7 +35,8 @@ export function findBody(content: string): Body {
   }
   const [title = markedTitle] = lines.slice(0, first).flatMap((line) => TITLE_LINE.exec(line.text)?.[1] ?? []);
   const startOf = (at: number): number => lines[at]?.start ?? text.length;
-  return { bookTitle: collapseWs(title) || null, bodyStart: startOf(first), bodyEnd: startOf(end), lines };
+  const candidates = [...lines.entries()].slice(first, end).filter(([, line]) => mayBeHeading(line.text.trim()));
+  return { bookTitle: collapseWs(title) || null, bodyStart: startOf(first), bodyEnd: startOf(end), lines, candidates };
 }
 
 /** A converted PDF has no empty line around a page break, which stands at the head of the next page's first line. */

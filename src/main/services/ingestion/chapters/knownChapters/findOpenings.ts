@@ -104,15 +104,18 @@ function findByHeading(search: Search, chapter: KnownChapter): Place | null {
 
 function findByTitle(search: Search, chapter: KnownChapter): Place | null {
   const { lines, findTitles } = search.read;
-  const titles = findTitles(chapter.title).filter((at) => !isHeading(search, at - 1));
   const isNamed = (at: number): boolean =>
     chapter.sentences.size <= FEW_SENTENCES && !isNumberAlone(chapter.title) && followsChapter(search, at);
-  const line = findLikest(search, titles, (at) =>
+  const line = findLikest(search, findTitles(chapter.title), (at) =>
     chapter.sentences.size > 0
       ? countWords(search, chapter, lines[at]?.end) || Number(isNamed(at))
       : Number(isShortOne(search, chapter, at)),
   );
-  return line ? { charStart: line.start, proseStart: line.end } : null;
+  if (!line) return null;
+  // "Chapter 8" may stand above it.
+  const above = lines.indexOf(line) - 1;
+  const { start: charStart } = (isHeading(search, above) && lines[above]) || line;
+  return { charStart, proseStart: line.end };
 }
 
 function findByFirstLines(search: Search, chapter: KnownChapter): Place | null {

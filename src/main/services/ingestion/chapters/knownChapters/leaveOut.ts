@@ -6,8 +6,9 @@ import type { ReadText } from './readLines';
 
 /** The text without the lines of some chapters, and where a place of it stands in the whole. */
 export function leaveOut(openings: readonly Opening[], { text, allLines }: ReadText) {
-  const isOf = ({ chapter, charStart }: Opening, line: string, start: number): boolean => {
-    if (start <= charStart || start > charStart + 2 * chapter.length) return start === charStart;
+  const isOf = ({ chapter, charStart, proseStart }: Opening, line: string, start: number): boolean => {
+    if (start === charStart || (start > charStart && start < proseStart)) return true;
+    if (start < charStart || start > charStart + 2 * chapter.length) return false;
     return chapter.lines.includes(lineForm(line)) || sharesMuch(chapter.sentences, sentencesOf(line));
   };
   const places: { at: number; start: number }[] = [];
