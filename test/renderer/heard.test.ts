@@ -23,7 +23,7 @@ test('whatever an act comes to is heard once, and one that did nothing is never 
     ['Callout', ['The book was exported.']],
     ['Test', ['✗ The key was refused.']],
     ['Test', ['✗ The key was refused.']],
-    // The dialog itself is read out.
+    // The dialog itself is read out, and what stands in it answers no press.
     ['Delete…', []],
   ];
   for (const [name, said] of ends) {

@@ -485,7 +485,7 @@ test('a conversation that has outgrown its model goes on with its newest message
   expect(lastRequest()).toMatch(/And the ford\?.*And the bridge\?/);
   expect(lastRequest()).not.toMatch(/Write at length|Fog\./);
   expect(standIn.questions.at(-1)?.system).toMatch(/### Mara\n.*The tide was out\./s);
-  expect(said().slice(-2)).toEqual([expect.stringContaining('only the newest messages'), 'Done.']);
+  expect(said().slice(-3)).toEqual([expect.stringContaining('only the newest messages'), 'Done.', 'Done.']);
   expect((await history())[0]?.content).toBe('Write at length.');
 });
 

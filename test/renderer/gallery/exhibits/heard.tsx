@@ -49,7 +49,9 @@ export function Exhibit() {
         title="Delete this chapter"
         description="Its prose is deleted with it."
         onConfirm={() => setShown('')}
-      />
+      >
+        <Note role="status">Its facts are kept.</Note>
+      </ConfirmDialog>
     </Page>
   );
 }

@@ -1,3 +1,4 @@
+import { countedGrouped } from '../../../../shared/common/counted';
 import { inWords, STATUS_FILTERS } from '../../../../shared/ingestion/reviewWords';
 import { type CandidateListing, NO_READING } from '../../../../shared/types/ingestion/candidate';
 import { GRADES } from '../../../../shared/types/ingestion/ingestion';
@@ -19,8 +20,8 @@ const grades = (noun: string) =>
   );
 
 export function CandidateFilters({
-  review: { filter, changeFilter },
-  listing: { counts, types },
+  review: { filter, changeFilter, listing: shown },
+  listing: { counts, types, matching },
   readings,
 }: {
   review: CandidateReview;
@@ -44,6 +45,10 @@ export function CandidateFilters({
           value={filter.search}
           onChange={(search) => changeFilter({ search })}
         />
+        {/* Whoever sees has the list itself, which a line here would push down while she types. */}
+        <p role="status" className="sr-only">
+          {shown.data?.filter.search && `${countedGrouped(matching, 'candidate')} found.`}
+        </p>
       </div>
       <div className="flex flex-wrap gap-2 *:max-w-32">
         <Choice

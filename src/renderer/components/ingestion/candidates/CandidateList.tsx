@@ -10,6 +10,7 @@ import { Button, IconButton } from '../../shared/buttons/Button';
 import { RowText } from '../../shared/lists/RowText';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { Empty } from '../../shared/status/Loaded';
+import { Note } from '../../shared/status/Note';
 import { StatusBadge } from './StatusBadge';
 import type { CandidateReview } from './useCandidateReview';
 
@@ -84,7 +85,9 @@ function TickActions({ review, onPress }: { review: CandidateReview; onPress(): 
   const { ticks, tickedCount, doBulkStatus } = review;
   return (
     <fieldset aria-label="The ticked candidates" onClickCapture={onPress} className="flex flex-wrap items-center gap-2">
-      <span role="status" className="pr-1 font-medium">{`${tickedCount.toLocaleString()} selected:`}</span>
+      <Note role="status" tone="plain">
+        <span className="pr-1 font-medium">{`${tickedCount.toLocaleString()} selected:`}</span>
+      </Note>
       {RULINGS.map(({ status, label, hint }) => (
         <Button small key={status} hint={hint} onClick={() => doBulkStatus(status)}>
           {label}

@@ -68,15 +68,18 @@ export function UnplacedBox(props: BoxProps) {
   // A place that was asked for opens the box, until the author collapses it again.
   const [putAwayPin, setPutAwayPin] = useState<string | null>(null);
   const [showsAll, setShowsAll] = useState(false);
-  const [search, setSearch] = useState({ query: '', pinnedPlaceId });
+  const [search, setSearch] = useState({ query: '', pinnedPlaceId, total: 0 });
   // The place that was asked for must not hide behind an earlier search.
-  if (search.pinnedPlaceId !== pinnedPlaceId) setSearch({ query: pinnedPlaceId ? '' : search.query, pinnedPlaceId });
+  if (search.pinnedPlaceId !== pinnedPlaceId)
+    setSearch({ ...search, pinnedPlaceId, query: pinnedPlaceId ? '' : search.query });
   const { query } = search;
   const visible = showsAll ? Number.POSITIVE_INFINITY : UNPLACED_BOX_VISIBLE;
   const contents = useMemo(
     () => unplacedBoxContents({ places, unplaced, demandByPlaceId, pinnedPlaceId, query, visible }),
     [places, unplaced, demandByPlaceId, pinnedPlaceId, query, visible],
   );
+  // What it found last has been placed, which ends the search.
+  if (contents.reason === 'no-matches' && contents.total < search.total) setSearch({ ...search, query: '' });
   const sentence = (
     <p role="status" className="text-xs text-muted">
       {unplacedBoxSentence(contents, places.length)}
@@ -135,7 +138,7 @@ export function UnplacedBox(props: BoxProps) {
           label="Search the places and characters not on the globe"
           placeholder="Search places and characters…"
           value={query}
-          onChange={(typed) => setSearch({ query: typed, pinnedPlaceId })}
+          onChange={(typed) => setSearch({ query: typed, pinnedPlaceId, total: contents.total })}
         />
       </div>
       {missed && (

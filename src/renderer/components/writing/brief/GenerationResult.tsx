@@ -55,7 +55,7 @@ export function RefusedRun({
 }) {
   const { why, floor, window, remedies, exhausted } = refusal;
   return (
-    <Callout role="alert" tone="warning">
+    <Callout role="status" tone="warning">
       <p>{why}</p>
       {floor !== undefined && window !== undefined && (
         <p>{`It needs about ${floor.toLocaleString()} tokens; this model holds ${window.toLocaleString()}.`}</p>
