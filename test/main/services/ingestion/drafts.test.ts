@@ -1699,6 +1699,34 @@ test('whom she has refused is no question again in a part of the novel, which te
   expect((await readAndApprove(novel('Storm', 'Tower 2', 'Mill'), told)).asked).toEqual([]);
 });
 
+test.each([
+  { hers: 'refused', status: 'rejected', typed: {} },
+  { hers: 'corrected', status: 'approved', typed: { occupation: 'driver' } },
+] as const)('what a card named beside the value that she has $hers is no question in a later draft', async (ruling) => {
+  const { status, typed } = ruling;
+  const trades = {
+    coachman: 'the Storm they counted lantern 7 1',
+    carter: 'the Tower they counted lantern 20',
+    pilot: 'the Mill they counted lantern 7 3',
+    'ex-convict': 'the Mill they counted lantern 20',
+  };
+  const told = Object.fromEntries(
+    Object.entries(trades).map(([trade, quote]) => [quote, occupied('Gorm', trade, quote)]),
+  );
+  const askedAfter = async (...chapters: string[]) =>
+    (await readAndApprove(novel(...chapters), told)).asked.map(({ occupation }) => occupation);
+  expect(await askedAfter('Storm', 'Tower', 'Mill')).toEqual(['coachman']);
+  const [{ id = '', payload = {} } = {}] = listCandidatesByStatus('approved');
+  updateCandidate(id, { payload: { ...payload, ...typed } });
+  updateCandidateStatusBulk([id], status);
+  await runPromotion(graph);
+  expect(await askedAfter('Storm 2', 'Tower', 'Mill')).toEqual([]);
+  expect(await askedAfter('Storm 2', 'Mill')).toEqual([]);
+  // Behind a value that is settled, she has not seen the pilot.
+  expect(await askedAfter('Storm 2', 'Tower', 'Mill 3')).toEqual([]);
+  expect(await askedAfter('Storm 2', 'Mill 3')).toEqual(['pilot']);
+});
+
 test('what waits from a chapter between two that were revised goes on waiting', async () => {
   const quote = 'the Mill they counted lantern 20';
   const extractor = scriptedExtractor(({ text }) =>

@@ -1,6 +1,6 @@
 import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
-import { hasLost, isSamePayload, mergePayloads } from '../findings/itemMerge';
+import { hasLost, isNamedBeside, isSamePayload, mergePayloads } from '../findings/itemMerge';
 import type { EarlierTexts } from './earlierTexts';
 
 /** What a reading says of somebody, against what the author has approved of them. Both call everybody by the same names. */
@@ -16,6 +16,7 @@ export interface Told {
 export interface Approved extends Told {
   /** What had been found in the fields where the author says something else. */
   corrected: Payload;
+  rationale: string;
 }
 
 const quotesOf = (field: string, { fields }: Told): FieldProvenanceEntry[] =>
@@ -81,8 +82,10 @@ export function findSettledFields(found: Told, approvals: Approvals, texts: Earl
   };
   const isCorrected = (field: string): boolean =>
     approved.some(
-      ({ corrected }) =>
-        field in corrected && isSaidIn([{ [field]: corrected[field] }], { [field]: found.payload[field] }),
+      ({ corrected, rationale }) =>
+        field in corrected &&
+        (isSaidIn([{ [field]: corrected[field] }], { [field]: found.payload[field] }) ||
+          isNamedBeside(rationale, field, corrected[field], found.payload[field])),
     );
   const fields = [...Object.keys(found.payload), ...found.fields.map(({ field }) => field)];
   return new Set(

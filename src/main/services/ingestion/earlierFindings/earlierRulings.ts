@@ -11,7 +11,7 @@ import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { underNames } from '../chapters/changedNames';
 import { asFound } from '../findings/corrections';
-import { isSamePayload, type Named } from '../findings/itemMerge';
+import { isNamedBeside, isSamePayload, type Named } from '../findings/itemMerge';
 import { EDGE_KEYS } from '../findings/recordFields';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { openDraftNames, sayFormerName } from '../names/earlierNames';
@@ -76,6 +76,25 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
       rulings.flatMap(payloadsOf).some((payload) => isSaidIn([payload], { [field]: value })),
     );
 
+  /**
+   * What stood on the card beside the refused values was refused with them. Only of the first refusal has she surely seen the
+   * card: others may have followed from it.
+   */
+  function isRefusedIn(
+    decided: readonly IngestionCandidate[],
+    refused: typeof decided,
+    said: ExtractedItem['payload'],
+  ) {
+    const [first] = decided.filter(isRefused).sort((one, other) => one.updatedAt.localeCompare(other.updatedAt));
+    const seen = first && refused.includes(first) ? first : undefined;
+    const kept = seen && payloadOf(names, asFound(seen));
+    const rationale = underNames(names, seen?.rationale ?? '');
+    return Object.entries(said).every(
+      ([field, value]) =>
+        isToldIn(refused, { [field]: value }) || isNamedBeside(rationale, field, kept?.[field], value),
+    );
+  }
+
   function findRefusal(found: Named, decided: readonly IngestionCandidate[]): IngestionCandidate | undefined {
     if (!decided.some(isRefused)) return undefined;
     const said = payloadOf(names, found);
@@ -85,7 +104,7 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const ofBook = decided.filter(({ documentId }) => book !== null && getBookOfText(documentId) === book);
     const refused = ofBook.filter(isRefused);
     const approved = ofBook.filter((one) => !isRefused(one));
-    return isToldIn(refused, said) && !isToldIn(approved, said) ? refused[0] : undefined;
+    return isRefusedIn(decided, refused, said) && !isToldIn(approved, said) ? refused[0] : undefined;
   }
 
   /** Other news of somebody brings back no value that she has refused. A tie has only one, and is refused with it. */
@@ -95,7 +114,7 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const approved = decided.filter((one) => !isRefused(one));
     const said = Object.entries(payloadOf(names, found)).filter(([, value]) => !Array.isArray(value));
     const isSettled = ([field, value]: [string, unknown]): boolean =>
-      isToldIn(refused, { [field]: value }) && !isToldIn(approved, { [field]: value });
+      isRefusedIn(decided, refused, { [field]: value }) && !isToldIn(approved, { [field]: value });
     return new Set(said.filter(isSettled).map(([field]) => field));
   }
 

@@ -7,7 +7,7 @@ import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listCitedCandidates } from '../../../db/queries/facts/factEvidence';
 import { UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
-import type { ChangedNames } from '../chapters/changedNames';
+import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { findOtherDrafts } from '../chapters/revisions';
 import { asFound, isCorrected, without } from '../findings/corrections';
 import { isSamePayload, isSameValue } from '../findings/itemMerge';
@@ -99,7 +99,8 @@ export function openStandingApprovals(
     const payload = payloadOf(called, one);
     const found = Object.entries(payloadOf(called, asFound(one)));
     const corrected = Object.fromEntries(found.filter(([field, value]) => !isSameValue(value, payload[field])));
-    return { documentId: one.documentId, fields: one.fieldProvenance, payload, corrected };
+    const rationale = underNames(called, one.rationale);
+    return { documentId: one.documentId, fields: one.fieldProvenance, payload, corrected, rationale };
   }
 
   /** Whether an earlier draft had somebody in a scene, or in on a secret, who is left out now. Only a promotion takes them out. */
