@@ -64,6 +64,10 @@ test.each([
   { headings: ['Chapter 1\nThe Quay', 'Chapter 2\n\nTAR'], titles: ['The Quay', 'TAR'] },
   { headings: ['Chapter 1\nRain fell.', 'Chapter 2\nSnow fell.'], titles: ['Chapter 1', 'Chapter 2'] },
   {
+    headings: ['Chapter 1\nThe Quay', 'Chapter 2\nWho Rang?', 'Chapter 3\nTar'],
+    titles: ['The Quay', 'Chapter 2', 'Tar'],
+  },
+  {
     headings: ['Chapter 1: Tar', `Chapter 2: ${LONG_TITLE}`, `Chapter 3: ${LONG_TITLE}.`],
     titles: ['Tar', LONG_TITLE],
   },
@@ -173,15 +177,17 @@ test('a heading that stands alone is told, and makes no chapter', () => {
 });
 
 test.each([
-  { parts: ['I', 'II', 'III'], unusuallyLong: ['Salt', 'III'] },
-  { parts: ['1. Letter', '2. Reply'], unusuallyLong: ['Salt', 'Reply'] },
-  { parts: ['Chapter 1', 'Chapter 2'], unusuallyLong: undefined },
-])('a novel that numbers only $parts has the unusually long chapters $unusuallyLong', ({ parts, unusuallyLong }) => {
-  const novel = bookOf('Salt', 60, 'Tar', 60, ...parts.flatMap((part) => [part, 30]), 'Rope', 60, 'Sail', 60);
-  expect(detectChapters(novel)).toMatchObject({
-    confidence: unusuallyLong ? 'low' : 'high',
-    ...(unusuallyLong && { unusuallyLong }),
-  });
+  { numbered: 'the parts of one chapter', headings: ['Salt', 'Tar', 'I', 'II', 'III', 'Rope'], long: ['Salt', 'III'] },
+  { numbered: 'two parts', headings: ['Salt', 'Tar', '1. Letter', '2. Reply', 'Rope'], long: ['Salt', 'Reply'] },
+  { numbered: 'the parts of two', headings: ['I', 'II', 'Tar', 'Rope', 'I', 'II', 'Sail', 'Oar'], long: ['II', 'II'] },
+  { numbered: 'some chapters', headings: ['Chapter 1', 'Chapter 2', 'Tar', 'Rope', 'Sail'], long: ['Chapter 2'] },
+])('a novel that numbers only $numbered has the unusually long chapters $long', ({ headings, long }) => {
+  const novel = bookOf(...headings.flatMap((heading) => [heading, /\d|^I/.test(heading) ? 200 : 600]));
+  expect(detectChapters(novel)).toMatchObject({ confidence: 'low', unusuallyLong: long });
+});
+
+test('a book that has only begun may have a long chapter behind a short one', () => {
+  expect(detectChapters(bookOf('Chapter 1', 60, 'Chapter 2', 300))).toMatchObject({ confidence: 'high' });
 });
 
 test.each([

@@ -2024,6 +2024,31 @@ test.each([
   expect(getSection(id)?.body).toContain('Weir she');
 });
 
+test.each(['Chapter 2: The Attic', 'CHAPTER II\n\nTHE ATTIC', 'Chapter 2\nThe Attic', 'Chapter Two. The Attic'])(
+  'a cleared chapter that a draft has headed "%s" is known in an older export',
+  async (heading) => {
+    await read(inOneLine(novel('Storm', 'Tower', 'Mill')));
+    const id = typeBehind('Storm', 'The Attic', proseOf('Weir'));
+    const file = exported()[0]?.replace('\nThe Attic\n', '\n2. The Attic\n') ?? '';
+    await read(file);
+    updateSectionBody(id, '');
+    await read(file.replace('2. The Attic', heading));
+    expect((await read(file))?.cut).toEqual([]);
+    expect(told()).toEqual(['Storm', 'Weir', 'Tower', 'Mill']);
+  },
+);
+
+test('a draft that numbers only the parts of one chapter has the chapters that the book knows by their titles', async () => {
+  const places = Array.from({ length: 24 }, (_, at) => `Mill${at}`);
+  const inParts = novel(...places)
+    .replace('lantern 9 ', 'lantern 9.\n\nI.\n\nThey ')
+    .replace('lantern 19 ', 'lantern 19.\n\nII.\n\nThey ');
+  await read(inParts);
+  const titlesAlone = inParts.replace(/^[IVX]+\. (?=Mill)/gm, '');
+  expect(await read(titlesAlone)).toMatchObject({ new: [], cut: [] });
+  expect(listChapters(firstBook()).map(({ title }) => title)).toEqual(places);
+});
+
 test('a variant keeps its place when an older export returns, which tells what she had typed there before', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
   const original = idOf('Tower');

@@ -1,3 +1,4 @@
+import { sumOf } from '../../../../shared/common/sums';
 import type { ChapterSpine, DetectedChapter } from '../../../../shared/types/ingestion/chapterSpine';
 import type { Heading } from './findHeadings';
 
@@ -5,6 +6,8 @@ import type { Heading } from './findHeadings';
 
 /** So many times as long as the book's chapters mostly are, one may have swallowed others. */
 const UNUSUAL_LENGTH = 3;
+/** In code points. What is shorter may stand beside a chapter of a few pages in a book that has only begun. */
+const LONG_CHAPTER = 30_000;
 
 export const lengthOf = ({ charStart, charEnd }: DetectedChapter): number => charEnd - charStart;
 
@@ -17,16 +20,12 @@ const isLongBeside = (others: readonly DetectedChapter[], chapter: DetectedChapt
   lengthOf(chapter) > usualLength(others) * UNUSUAL_LENGTH;
 
 /**
- * Numbers without "chapter" may count the parts of one. The others have only titles then, and all of them are taken for the
- * beginning or the end of the book, which is longer than the parts together.
+ * Where only some chapters have a number, or only the parts of one, those that have a title alone stand within others. A few
+ * of these are then far longer than the rest, and hold much of the book.
  */
-function findEndsAroundParts(chapters: readonly DetectedChapter[], headings: readonly Heading[]): DetectedChapter[] {
-  const parts = chapters.slice(1, -1);
-  if (parts.length === 0 || headings.some(({ label }) => label)) return [];
-  const together = parts.reduce((sum, part) => sum + lengthOf(part), 0);
-  return chapters.filter(
-    (chapter) => !parts.includes(chapter) && lengthOf(chapter) > together && isLongBeside(parts, chapter),
-  );
+function findSwallowing(chapters: readonly DetectedChapter[], headed: readonly DetectedChapter[]): DetectedChapter[] {
+  const long = chapters.filter((chapter) => lengthOf(chapter) > LONG_CHAPTER && isLongBeside(headed, chapter));
+  return sumOf(long, lengthOf) * 3 > sumOf(chapters, lengthOf) ? long : [];
 }
 
 /** Takes the chapters, the headings that have opened them, and how many others didn't fit the count. */
@@ -38,9 +37,9 @@ export function judgeChapters(
   const beforeGaps = headings.filter(({ number }, at) => (headings[at + 1]?.number ?? 0) > number + 1);
   const mayLackHeading = ({ charStart }: DetectedChapter): boolean =>
     dropped > 0 || beforeGaps.some((heading) => heading.charStart === charStart);
-  const ends = findEndsAroundParts(chapters, headings);
+  const swallowing = findSwallowing(chapters, chapters.slice(-headings.length));
   const long = chapters.filter(
-    (chapter) => ends.includes(chapter) || (mayLackHeading(chapter) && isLongBeside(chapters, chapter)),
+    (chapter) => swallowing.includes(chapter) || (mayLackHeading(chapter) && isLongBeside(chapters, chapter)),
   );
   if (dropped === 0 && long.length === 0) return { confidence: 'high' };
   const reason =

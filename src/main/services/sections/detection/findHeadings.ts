@@ -42,12 +42,24 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     return after !== undefined && isSetAsTitle && endsAsTitle(paragraph) ? paragraph : '';
   }
 
+  const read = candidates.flatMap(([at, { text, start }]) => {
+    const heading = rule.read(plain(text));
+    return heading ? { heading, at, headingText: text.trim(), charStart: start } : [];
+  });
+  const isNumberAlone = ({ title, label }: ReadHeading): boolean => title === '' && label !== undefined;
+  /** Where one "Chapter 4" has prose in the next line, the short lines beneath the others may be prose as well. */
+  const setsTitlesAtOnce = read.every(
+    ({ heading, at }) => !isNumberAlone(heading) || areApart(lines[at], lines[at + 1]) || titleBeneath(at, true) !== '',
+  );
+
   /** What the next lines hold of a title that was too long for its own. In capitals, all of it may stand there. */
-  function restOfTitle({ title, label }: ReadHeading, at: number): string {
+  function restOfTitle(heading: ReadHeading, at: number): string {
+    const { title, label } = heading;
     const [line, next, after] = lines.slice(at, at + 3);
     if (areApart(line, next)) return '';
     const isAlone = title === '';
-    const beneath = isAlone || isInCapitals(title) ? titleBeneath(at, isAlone && label !== undefined) : '';
+    const mayBeSmall = isNumberAlone(heading) && (setsTitlesAtOnce || !isSpaced);
+    const beneath = isAlone || isInCapitals(title) ? titleBeneath(at, mayBeSmall) : '';
     if (beneath !== '') return beneath.split('\n').every(isTitle) ? beneath : '';
     const isFull = !isAlone && (line?.text.length ?? 0) >= FULL_LINE;
     return label && isFull && areApart(next, after) ? plain(next?.text ?? '') : '';
@@ -63,18 +75,15 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     return number;
   }
 
-  for (const [at, line] of candidates) {
-    const { text, start } = line;
-    const heading = rule.read(plain(text));
-    if (!heading) continue;
+  for (const { heading, at, headingText, charStart } of read) {
     const rest = restOfTitle(heading, at);
-    const standsAlone = areApart(lines[at - 1], line) && (rest !== '' || areApart(line, lines[at + 1]));
+    const standsAlone = areApart(lines[at - 1], lines[at]) && (rest !== '' || areApart(lines[at], lines[at + 1]));
     if (isSpaced && !standsAlone) rejected['not-standalone'] += 1;
     else if (heading.isBare) rejected['bare-numeral'] += 1;
     else {
       const written = collapseWs(`${heading.title} ${rest}`) || collapseWs(titleBeneath(at));
-      const [number, title] = [heading.number ?? numberOf(heading.inWords), written || asWritten(plain(text))];
-      headings.push({ ...heading, number, title, headingText: text.trim(), charStart: start });
+      const [number, title] = [heading.number ?? numberOf(heading.inWords), written || asWritten(plain(headingText))];
+      headings.push({ ...heading, number, title, headingText, charStart });
     }
   }
   return { headings: withoutDates(headings), rejected };

@@ -1,7 +1,8 @@
 import type { Steps } from '../../../../../shared/common/steps';
+import { sumOf } from '../../../../../shared/common/sums';
 import type { ChapterSpine, DetectedChapter } from '../../../../../shared/types/ingestion/chapterSpine';
 import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
-import { numberingOf } from '../../../sections/chapterHeadings';
+import { numberingOf, readNumeralAlone } from '../../../sections/chapterHeadings';
 import { detectChapters } from '../../../sections/detection/chapterDetection';
 import { findOpenings, type Opening } from './findOpenings';
 import { joinChapters } from './joinChapters';
@@ -52,6 +53,17 @@ function* detectOthers(content: string, written: readonly Opening[], read: ReadT
   return { ...left, bodyEnd: placeOf(left.bodyEnd), chapters: left.chapters.map(inWhole) };
 }
 
+const isNumeralAlone = ({ headingText }: DetectedChapter): boolean => readNumeralAlone(headingText) !== null;
+
+/** A numeral alone counts the parts of a chapter where the book knows most of the text, and no chapter beneath a numeral. */
+function withoutParts({ chapters }: ChapterSpine, openings: readonly Opening[], { text }: ReadText): DetectedChapter[] {
+  const isKnown = ({ charStart }: DetectedChapter): boolean =>
+    openings.some((opening) => opening.charStart === charStart);
+  const isMostKnown = sumOf(openings, ({ chapter }) => chapter.length) * 2 > text.length;
+  if (!isMostKnown || chapters.some((chapter) => isNumeralAlone(chapter) && isKnown(chapter))) return chapters;
+  return chapters.filter((chapter) => !isNumeralAlone(chapter));
+}
+
 /** Looks for the headings of the others, and leaves out what only quotes a chapter that was written here. */
 function* addHeaded(
   document: Text,
@@ -65,7 +77,7 @@ function* addHeaded(
   // Without the others, these may be too few or too short to be found, or their numbers have a gap.
   const openings = yield* findOpenings(written.length > 0 ? known : yield* listKnown(id, read, true), read, true);
   const isKnown = (start: number): boolean => openings.some(({ charStart }) => charStart === start);
-  const detected = spine.chapters.filter(
+  const detected = withoutParts(spine, openings, read).filter(
     ({ charStart }, at, all) => at > 0 || !isMovedToFront(all) || !isKnown(charStart),
   );
   const opened = [...detected, ...written].map(({ charStart }) => charStart);

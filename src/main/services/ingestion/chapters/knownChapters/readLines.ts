@@ -12,7 +12,7 @@ export const linesOf = (body: string): string[] =>
     .flatMap((line) => lineForm(line) || []);
 
 /** A copy editor may have made "Chapter 8: The Ford" of what an export prints. */
-function titlesIn(line: string): string[] {
+export function titlesIn(line: string): string[] {
   const title = titleBehindNumber(line);
   return title ? [...printedTitles(line), title] : printedTitles(line);
 }
