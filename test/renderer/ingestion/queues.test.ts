@@ -235,14 +235,15 @@ test('the passage that a re-scan finds can be chosen for a claim that has its ve
 });
 
 test('the ledger adds older retcons to those shown, and a search drops the chosen field', async () => {
-  const { page, main, press, sees } = await openQueue('/retcons', () => {
+  const { page, main, sees } = await openQueue('/retcons', () => {
     const replaced = { subjectKind: 'character', supersededValue: 'cook', supersededBy: 'human' } as const;
     for (const field of numbered(205)) archiveRecord({ ...replaced, subjectRef: 'Mara', field });
     archiveRecord({ ...replaced, subjectRef: 'Mara', field: 'occupation' });
   });
   await sees('showing 200 of 206 retcons (6 older not shown)');
   expect(await faultsOf(page, 'the ledger')).toEqual([]);
-  await press('Load older (6 remaining)');
+  // By key: the rows above are still being measured, and may move it from under the pointer.
+  await main.getByRole('button', { name: 'Load older (6 remaining)' }).press('Enter');
   await sees('showing 206 of 206 retcons');
   await main.getByLabel('Field', { exact: true }).selectOption('occupation');
   await sees('showing 1 of 1 matching retcon');
