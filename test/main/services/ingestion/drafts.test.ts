@@ -1348,6 +1348,21 @@ test('what she made of a chapter stays with it in every draft', async () => {
   expect(told().slice(-2)).toEqual(['Mill 2', 'Ford 2']);
 });
 
+test('a chapter keeps its title and its plan when a draft has its longer half as a new one', async () => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
+  const [mill, ford] = [idOf('Mill'), idOf('Ford')];
+  for (const id of [mill, ford]) setSectionIntent(id, 'They quarrel.');
+  updateSectionBody(ford, getSection(ford)?.body.replace('lantern 5', 'barrel 5') ?? '');
+  const split = (exported()[0] ?? '')
+    .replace('IV. Ford', 'V. Ford')
+    .replace(' Behind the Mill they counted lantern 12', '\n\nIV. Weir\n\n$&')
+    .replace(' Behind the Ford they counted lantern 12', '\n\nVI. Gate\n\n$&');
+  // What she has corrected stays in one piece.
+  expect(await read(split)).toMatchObject({ new: ['Weir'], cut: [] });
+  expect(getSection(mill)).toMatchObject({ title: 'Mill', intent: 'They quarrel.' });
+  expect(getSection(ford)).toMatchObject({ title: 'Ford', intent: 'They quarrel.' });
+});
+
 test.each([
   { what: 'has it written anew', back: novel('Storm', 'Tower', 'Mill 2', 'Ford', 'Ledger'), kept: [] },
   {
@@ -2081,7 +2096,7 @@ test('a chapter that she has split here keeps both halves, whatever comes back o
   expect(shown()).toEqual(before);
   await read(file);
   // A draft from before the split, and a part of it.
-  for (const draft of [novel(...chapters.with(0, 'Storm 2')), novel('Tower', 'Mill 2', 'Ford')]) {
+  for (const draft of [novel(...chapters.with(0, 'Storm 2')), partFrom(2, 'Tower', 'Mill 2', 'Ford')]) {
     expect(await read(draft)).toMatchObject({ new: [], cut: [] });
     expect(shown()).toHaveLength(before.length);
     expect(shown().slice(2, 4)).toEqual(before.slice(2, 4));

@@ -28,6 +28,18 @@ test.each([
     found: ['X: a b c d'],
     pairs: ['Mill'],
   },
+  {
+    by: 'its title, when a longer one was worked into it',
+    stored: ['Mill: a b', 'Ford: c d e'],
+    found: ['Mill: a b c d e'],
+    pairs: ['Mill'],
+  },
+  {
+    by: 'its words, when it has the title and a little of the next one',
+    stored: ['Mill: a b c d', 'Ford: e f g h'],
+    found: ['Ford: a b c e'],
+    pairs: ['Mill'],
+  },
 ])('a chapter is known by $by', ({ stored, found, pairs }) => {
   const paired = [...pairChapters(chaptersOf(...stored), chaptersOf(...found)).values()];
   expect(paired.map(({ titles }) => titles[0])).toEqual(pairs);

@@ -2,7 +2,7 @@ import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import { CHAPTER_WORDS } from '../../../../shared/sections/numberedHeading';
 import { titleForm } from '../../../../shared/sections/sameTitle';
 import { readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
-import { likeness } from './sharedSentences';
+import { likeness, sharesMuch } from './sharedSentences';
 
 /** Which chapter of the book is which of a new draft. */
 
@@ -29,8 +29,9 @@ const namesOf = ({ titles }: ChapterText): string[] =>
   titles.flatMap((title) => (isNumberAlone(title) ? [] : titleForm(title) || []));
 
 /**
- * By their words first and the likest before all others, then by their titles. Never by number alone: what the author
- * has planned for a chapter that was cut would come to hang on a stranger.
+ * By their words first and the likest before all others, then by their titles. Where a chapter was split or joined with
+ * another, it is the one that keeps its title, however short. Never by number alone: what the author has planned for a
+ * chapter that was cut would come to hang on a stranger.
  */
 export function pairChapters<Stored extends ChapterText, Found extends ChapterText>(
   stored: readonly Stored[],
@@ -38,17 +39,21 @@ export function pairChapters<Stored extends ChapterText, Found extends ChapterTe
 ): Map<Found, Stored> {
   const names = new Map([...stored, ...found].map((chapter) => [chapter, namesOf(chapter)]));
   const possible = found.flatMap((chapter, place) =>
-    stored.map((earlier, earlierPlace) => ({
-      chapter,
-      earlier,
-      alike: likeness(chapter.sentences, earlier.sentences),
-      apart: Math.abs(place - earlierPlace),
-      isNamesake: !!names.get(chapter)?.some((name) => names.get(earlier)?.includes(name)),
-    })),
+    stored.map((earlier, earlierPlace) => {
+      const isNamesake = !!names.get(chapter)?.some((name) => names.get(earlier)?.includes(name));
+      return {
+        chapter,
+        earlier,
+        alike: likeness(chapter.sentences, earlier.sentences),
+        apart: Math.abs(place - earlierPlace),
+        isNamesake,
+        keepsTitle: isNamesake && sharesMuch(chapter.sentences, earlier.sentences, 0.5),
+      };
+    }),
   );
   const byWords = possible.filter(({ alike }) => alike >= LEAST_LIKENESS);
   const byTitle = possible.filter(({ alike, isNamesake }) => alike < LEAST_LIKENESS && isNamesake);
-  byWords.sort((a, b) => b.alike - a.alike || Number(b.isNamesake) - Number(a.isNamesake) || a.apart - b.apart);
+  byWords.sort((a, b) => Number(b.keepsTitle) - Number(a.keepsTitle) || b.alike - a.alike || a.apart - b.apart);
   byTitle.sort((a, b) => a.apart - b.apart);
 
   const pairs = new Map<Found, Stored>();
