@@ -2053,6 +2053,15 @@ test.each(['Chapter 2: The Attic', 'CHAPTER II\n\nTHE ATTIC', 'Chapter 2\nThe At
   },
 );
 
+test('a chapter is one with its heading in two lines, also after a draft that had its title alone', async () => {
+  await read(novel('Storm', 'Tower', 'Mill'));
+  typeBehind('Storm', 'The Attic', proseOf('Weir'));
+  const headed = (exported()[0] ?? '').replace(/^([IVX]+)\. (.*)/gm, 'Chapter $1\n\n$2');
+  await read(headed.replace(/^Chapter [IVX]+\n\n/gm, ''));
+  expect(await read(headed)).toMatchObject({ new: [], cut: [] });
+  expect(told()).toEqual(['Storm', 'Weir', 'Tower', 'Mill']);
+});
+
 test('a draft that numbers only the parts of one chapter has the chapters that the book knows by their titles', async () => {
   const places = Array.from({ length: 24 }, (_, at) => `Mill${at}`);
   const inParts = novel(...places)
