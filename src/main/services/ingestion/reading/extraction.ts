@@ -273,10 +273,15 @@ function openOtherTerms(documentId: string, runId: string | null) {
   return ({ id }: ChunkExtraction): boolean => passages.has(id);
 }
 
+interface ComingPlan extends ExtractionPlan {
+  /** What a later draft had taken over, or told no longer, is a finding of this text once more. */
+  comesBack: boolean;
+}
+
 /** The earlier proposals go only as the new ones come, and only those of the chunks that were answered. */
 async function replaceReading(
   documentId: string,
-  plan: ExtractionPlan & { comesBack: boolean },
+  plan: ComingPlan,
   all: ChunkExtraction[],
   options: ExtractionOptions,
 ) {
@@ -323,10 +328,11 @@ async function replaceReading(
  */
 function creditReplayedModels(
   documentId: string,
-  { replayed, toAsk }: ExtractionPlan,
+  { replayed, kept, comesBack, toAsk }: ComingPlan,
   { runId, readerModels = [] }: ExtractionOptions,
 ): void {
-  if (!runId || replayed.length === 0 || toAsk.length > 0) return;
+  const isTold = replayed.length > 0 || (comesBack && kept.length > 0);
+  if (!runId || !isTold || toAsk.length > 0) return;
   const everAsked = getRunsForDocument(documentId).flatMap(({ modelsUsed }) => modelsUsed);
   const asked = readerModels.filter((model) => everAsked.includes(model));
   for (const model of asked.length > 0 ? asked : readerModels) recordModelUsed(runId, model);
@@ -345,9 +351,7 @@ export function mostFrequentFailure(all: readonly ChunkExtraction[]): string | u
 }
 
 export async function runExtraction(documentId: string, options: ExtractionOptions): Promise<ExtractionSummary> {
-  // What a later draft had taken over, or told no longer, is a finding of this text once more.
-  const comesBack = listRevisedTexts().includes(documentId);
-  const plan = { ...planExtraction(documentId, options), comesBack };
+  const plan = { ...planExtraction(documentId, options), comesBack: listRevisedTexts().includes(documentId) };
   announce(plan, options);
   const all = [...plan.replayed, ...(await askExtractor(documentId, plan, options))];
   const chunksSubmitted = plan.worthy - plan.reused;
