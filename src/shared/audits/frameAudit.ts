@@ -97,16 +97,17 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
   // A country map has the globe's own coordinates. On any other, a place stands where somebody has put it.
   const isGuessHere = (stop: PlacedStop) =>
     isGuessed(snapshot.context, stop) && (isOnIdentity || stop.origin !== 'in-frame');
-  function measureHere(leg: FrameLeg): MeasuredLeg {
+  function measureHere(leg: FrameLeg, guessed?: MeasuredLeg): MeasuredLeg {
     const isGuess = isGuessHere(leg.from) || isGuessHere(leg.to);
+    if (isGuess && guessed) return guessed;
     return measureLeg(snapshot.context, leg, { scale: scaleOf(leg, plane, diagonal), isGuess });
   }
   for (const [mover, onGlobe] of snapshot.globeLegs) {
     yield;
     for (const leg of legsOf(mover, mover.waypoints.filter(isPlaced))) {
       const arrival = onGlobe.get(leg.to.eventId);
-      const isJudged = arrival?.leg.from.eventId === leg.from.eventId && arrival.measured.verdict.judged;
-      const measured = isJudged ? arrival.measured : measureHere(onThisMap(leg));
+      const onTheGlobe = arrival?.leg.from.eventId === leg.from.eventId ? arrival.measured : undefined;
+      const measured = onTheGlobe?.verdict.judged ? onTheGlobe : measureHere(onThisMap(leg), onTheGlobe);
       countLegBasis(legBasis, leg, measured.verdict);
       if (isFlagged(measured)) findings.push(frameFinding(snapshot, onThisMap(leg), measured, diagonal));
     }
