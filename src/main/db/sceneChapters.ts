@@ -6,9 +6,14 @@ import { withoutTypography } from '../../shared/facts/quotes/quoteFolding';
  * and tells the same words in another one. Into a part of the novel it goes when nothing else is quoted from the whole.
  */
 function moveScenesToLaterDrafts(raw: Database): void {
-  raw.function('has_words', (text, quote) =>
-    Number(withoutTypography(String(text)).includes(withoutTypography(String(quote)))),
-  );
+  // A passage is looked through for each quotation from it.
+  const forms = new Map<unknown, string>();
+  function formOf(text: unknown): string {
+    const form = forms.get(text) ?? withoutTypography(String(text));
+    forms.set(text, form);
+    return form;
+  }
+  raw.function('has_words', (text, quote) => Number(formOf(text).includes(formOf(quote))));
   raw.exec(`
     WITH replaced AS (SELECT id FROM documents WHERE replaced_by IS NOT NULL),
       revised AS (SELECT documents.id AS part_id, value AS text_id FROM documents, json_each(revises))
