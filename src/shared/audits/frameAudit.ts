@@ -95,19 +95,21 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
   const onThisMap = ({ mover, from, to, returns }: Leg<MovementWaypoint>) =>
     ({ mover, from: folded.waypointAt(from), to: folded.waypointAt(to), returns }) as FrameLeg;
   // A country map has the globe's own coordinates. On any other, a place stands where somebody has put it.
-  const isGuessHere = (stop: PlacedStop) =>
-    isGuessed(snapshot.context, stop) && (isOnIdentity || stop.origin !== 'in-frame');
-  function measureHere(leg: FrameLeg, guessed?: MeasuredLeg): MeasuredLeg {
+  const isGuessHere = (stop: MovementWaypoint) =>
+    isGuessed(snapshot.context, { placeId: stop.placeId, berthId: folded.berthIdOf(stop) }) &&
+    (isOnIdentity || folded.foldOf(stop).origin !== 'in-frame');
+  function measureHere(leg: Leg<MovementWaypoint>, onTheGlobe?: MeasuredLeg): MeasuredLeg {
     const isGuess = isGuessHere(leg.from) || isGuessHere(leg.to);
-    if (isGuess && guessed) return guessed;
-    return measureLeg(snapshot.context, leg, { scale: scaleOf(leg, plane, diagonal), isGuess });
+    if (isGuess && onTheGlobe) return onTheGlobe;
+    const here = onThisMap(leg);
+    return measureLeg(snapshot.context, here, { scale: scaleOf(here, plane, diagonal), isGuess });
   }
   for (const [mover, onGlobe] of snapshot.globeLegs) {
     yield;
     for (const leg of legsOf(mover, mover.waypoints.filter(isPlaced))) {
       const arrival = onGlobe.get(leg.to.eventId);
       const onTheGlobe = arrival?.leg.from.eventId === leg.from.eventId ? arrival.measured : undefined;
-      const measured = onTheGlobe?.verdict.judged ? onTheGlobe : measureHere(onThisMap(leg), onTheGlobe);
+      const measured = onTheGlobe?.verdict.judged ? onTheGlobe : measureHere(leg, onTheGlobe);
       countLegBasis(legBasis, leg, measured.verdict);
       if (isFlagged(measured)) findings.push(frameFinding(snapshot, onThisMap(leg), measured, diagonal));
     }

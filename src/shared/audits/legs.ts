@@ -103,8 +103,10 @@ function timeLeg({ clock, untimed }: GlobeContext, from: Stop, to: Stop): GlideR
 }
 
 /** Aboard a vessel, whoever stands somewhere is where that lies. */
-export const isGuessed = ({ guessed }: GlobeContext, { berthId, placeId }: Stop): boolean =>
-  guessed.has(berthId ?? placeId);
+export const isGuessed = (
+  { guessed }: GlobeContext,
+  { berthId, placeId }: Pick<Stop, 'berthId' | 'placeId'>,
+): boolean => guessed.has(berthId ?? placeId);
 
 export function measureLeg(
   context: GlobeContext,

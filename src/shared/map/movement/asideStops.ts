@@ -85,11 +85,15 @@ export interface Step<End> {
 
 /** Each way of a mover. One may lead into what might have happened, but the next begins where the mover really was. */
 export function stepsOf<End extends Stop>(stops: readonly End[]): Step<End>[] {
-  const route: End[] = [];
-  return stops.flatMap((to) => {
-    if (to.aside === 'overruled') return [];
-    const [before, from] = [route.at(-2), route.at(-1)];
-    if (!to.aside) route.push(to);
-    return from ? { before, from, to } : [];
-  });
+  const steps: Step<End>[] = [];
+  let before: End | undefined;
+  let from: End | undefined;
+  for (const to of stops) {
+    if (to.aside === 'overruled') continue;
+    if (from) steps.push({ before, from, to });
+    if (to.aside) continue;
+    before = from;
+    from = to;
+  }
+  return steps;
 }

@@ -124,7 +124,7 @@ export function foldIntoFrame({ extent, ...plane }: FramePlane, story: StoryMove
     const berthId = berthIdOf(stop);
     return waypointOf(stop, berthId, foldOf(stop, berthId), extent);
   }
-  return { ...folds, foldOf, waypointAt };
+  return { ...folds, berthIdOf, foldOf, waypointAt };
 }
 
 export function* frameMovementOf(plane: FramePlane, story: StoryMovement): Steps<FrameMovement> {
