@@ -3,6 +3,7 @@ import { counted } from '../common/counted';
 import { listTitles } from '../common/listWords';
 import { parseStoredTime } from '../common/storedTime';
 import type { IngestPreflight, MeasuredRun } from '../types/ingestion/preflight';
+import { ONE_FILE } from './chapterNews';
 import { CHAPTER_DRAFT, materialLabel } from './sourceAnswers';
 
 /** The sentences of the price sheet that depend on its figures. */
@@ -88,10 +89,10 @@ export const readingRemarks = (sheet: IngestPreflight): SheetRemark[] => [
 /** What she would otherwise hear after the reading, when no book has followed the text. */
 export function chapterDoubt({ chapters }: IngestPreflight): string | null {
   if (!chapters || chapters.isSure) return null;
-  const advice = 'Before you read it, give every chapter a numbered heading such as “Chapter 1”.';
   if (chapters.found === 0) {
-    return `Taleweft finds no chapters in this text, so it would stand in no book. ${advice} A chapter that comes back alone is read as “${materialLabel(CHAPTER_DRAFT)}”.`;
+    return `Taleweft finds fewer than two chapters in this text, so it would stand in no book. Before you read it, put all chapters ${ONE_FILE}. A chapter that comes back alone is read as “${materialLabel(CHAPTER_DRAFT)}”.`;
   }
+  const advice = 'Before you read it, give every chapter a numbered heading such as “Chapter 1”.';
   const { unusuallyLong } = chapters;
   const long = unusuallyLong.length > 0 ? ` Unusually long: ${listTitles(unusuallyLong)}.` : '';
   return `Taleweft finds ${counted(chapters.found, 'chapter')} in this text, and may have missed some.${long} ${advice} Or read it as it is: the book gets these chapters once you choose More, then Detect chapters.`;

@@ -2345,21 +2345,30 @@ test.each([
 });
 
 test('a co-author’s draft stays beside the book and says so, until she answers that it is hers', async () => {
-  const [hers, theirs] = [novel('Storm', 'Tower', 'Mill'), novel('Storm', 'Tower 2', 'Mill')];
-  await read(hers);
+  const theirs = novel('Storm', 'Tower 2', 'Mill');
+  await read(novel('Storm', 'Tower', 'Mill'));
   const engines = { classifier: worthyClassifier(), extractor: scriptedExtractor(() => []) };
-  // Also of one chapter.
-  for (const text of [proseOf('Mill 2'), theirs]) {
+  const who = { who: 'author', whoName: null } as const;
+  for (const { text, answer, source } of [
+    { text: theirs, answer: 'answer “You”. ', source: { who } },
+    {
+      text: proseOf('Mill').replace('lantern 15', 'lamp 15'),
+      answer: 'answer “You” and choose “A returning chapter draft”. ',
+      source: { who, materialKind: 'chapter_draft', runId: 'run' },
+    },
+  ]) {
+    const before = exported();
     const input = { text, book: { title: 'Salt', logline: '' }, who: { who: 'person', whoName: 'Jo' } } as const;
     const { chapters } = await runIngestionFunnel(input, engines);
     expect(chapterNews(chapters)).toEqual([
       expect.stringContaining('beside the book'),
-      expect.stringContaining('answer “You”'),
+      expect.stringContaining(answer),
     ]);
-    expect(exported()).toEqual([`${hers}\n`]);
+    expect(exported()).toEqual(before);
+    await read(text, source);
+    expect(exported()[0]).toContain(text);
+    expect(told()).toHaveLength(3);
   }
-  await read(theirs, { who: { who: 'author', whoName: null } });
-  expect(exported()).toEqual([`${theirs}\n`]);
 });
 
 test.each([

@@ -112,6 +112,19 @@ test('what a cap leaves out is counted, in the text and in the report', () => {
   expect(text).toMatch(/\n- Truncated: Who and what is in play, Threads still open\. [^\n]+\n$/);
 });
 
+test.each([
+  {
+    explicitOnly: false,
+    beside: ' · in place of the 2 this brief would have derived · 1 derived left out by that choice',
+  },
+  { explicitOnly: true, beside: '' },
+])('what a tick takes the place of, with explicitOnly $explicitOnly', ({ explicitOnly, beside }) => {
+  for (const name of ['Ada', 'Ben']) upsertCharacterProfile({ name });
+  const selection = [{ kind: 'character', ref: 'Ada' }] as const;
+  const { text } = assembleBriefFor(BRIEF_NO_TARGET, null, { ...DEFAULT_BRIEF_OPTIONS, explicitOnly, selection });
+  expect(text).toContain(`**Chosen characters**: 1 chosen by the author${beside}\n`);
+});
+
 test('what the reader learns after this chapter is told, and marked, of everybody', () => {
   const text = storeText('Salt', 'A salter drowned. It was murder.', 'salt');
   const bookId = createBook({ number: 1, title: 'Salt' }).id;

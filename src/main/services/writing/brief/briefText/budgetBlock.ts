@@ -15,14 +15,18 @@ import { blockText, bullet, emphasis, labelled } from './markup';
 
 type Labelled = [label: string, value: string];
 
-function selectionLines({ kind, chosen, derived, excluded, beyondDerived, unresolved }: BriefSelectionNotice) {
+function selectionLines(
+  { kind, chosen, derived, excluded, beyondDerived, unresolved }: BriefSelectionNotice,
+  explicitOnly = false,
+) {
   const label = `Chosen ${BRIEF_CHOSEN_ROW_LABEL[kind].toLowerCase()}s`;
-  const parts = [
-    `${chosen} chosen by the author`,
+  const besideDerived = [
     derived > 0 && `in place of the ${derived} this brief would have derived`,
     excluded > 0 && `${excluded} derived left out by that choice`,
     beyondDerived > 0 && `${beyondDerived} the window would not have surfaced at all`,
   ];
+  // Where only ticks count, the brief would have carried nothing without them.
+  const parts = [`${chosen} chosen by the author`, ...(explicitOnly ? [] : besideDerived)];
   const lines: Labelled[] = [[label, parts.filter(Boolean).join(' · ')]];
   if (unresolved.length > 0) {
     lines.push([
@@ -44,7 +48,7 @@ function choiceLines(notices: BriefNotices, options: BriefOptions, orderSource: 
   lines.push(
     ["The author's own draft", options.includeDraft ? 'included in full, never trimmed' : 'left out'],
     ["The tool's own guesses", options.includeInferred ? 'included, and marked' : 'left out'],
-    ...notices.selected.flatMap(selectionLines),
+    ...notices.selected.flatMap((notice) => selectionLines(notice, options.explicitOnly)),
   );
   const unticked = notices.notCarried.filter(({ count }) => count > 0).map(notCarriedPhrase);
   if (unticked.length > 0) {
