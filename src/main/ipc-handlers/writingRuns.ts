@@ -4,7 +4,7 @@ import { failureMessage } from '../services/app/failureMessage';
 import { prepareScene } from '../services/writing/runs/sceneRequest';
 import { makeChapterFromGeneration } from '../services/writing/runs/writingRunIngest';
 import { listWritingRuns, readWritingGeneration, resolveRunRoot } from '../services/writing/runs/writingRuns';
-import { getHandlerContext, handle } from './frame';
+import { getHandlerContext, handle, pushToPage } from './frame';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
 const generating = () => import('../services/writing/runs/generateScene');
@@ -17,7 +17,8 @@ export function registerWritingRunChannels(): void {
     const scene = prepareScene(chapterId, arrangementId, options, instruction);
     if (!scene.ok) return scene;
     const asks = (await runDoors()).windowAsks(getHandlerContext().window);
-    return (await generating()).generateScene(scene, { root: runRoot().root, asks, retryWith });
+    const onSent = () => pushToPage('writing:sceneSent', scene.site.seriesId ?? '');
+    return (await generating()).generateScene(scene, { root: runRoot().root, asks, onSent, retryWith });
   });
   handle('writingRuns:list', () => {
     const { root, source } = runRoot();

@@ -12,7 +12,10 @@ export interface ConversationState {
   historyFailure: string | null;
   /** The open questions of the ghostwriter, whichever chapter they were asked in. */
   writingApprovals: readonly ApprovalRequest[];
+  /** A message is under way. */
   isWriting: boolean;
+  /** The ghostwriter is at work on it: before that, the author may still be asked about the cost. */
+  isThinking: boolean;
 }
 
 export interface ConversationActions {
@@ -39,6 +42,7 @@ export const emptyConversation = (): ConversationState => ({
   selectedChapterId: null,
   writingApprovals: [],
   isWriting: false,
+  isThinking: false,
 });
 
 const without = <Item extends { id: string }>(list: readonly Item[], id: string): Item[] =>
@@ -84,7 +88,7 @@ export function conversationActions(
         isSent = (await taleweft.writing.send(chapterId, text)) === true;
         return isSent;
       } finally {
-        if (sameSeries()) set({ isWriting: false });
+        if (sameSeries()) get().setWriting(false);
         if (!isSent) set({ writingMessages: without(get().writingMessages, message.id) });
       }
     },
@@ -108,6 +112,6 @@ export function conversationActions(
         ),
       }),
 
-    setWriting: (isWriting) => set({ isWriting }),
+    setWriting: (isWriting) => set({ isWriting, isThinking: isWriting }),
   };
 }

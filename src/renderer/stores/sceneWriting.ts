@@ -8,6 +8,8 @@ import { useWritingStore } from './writingStore';
 interface Scene {
   chapterId: string;
   instruction: string;
+  /** Before that, the author may still be asked about its cost. */
+  isSent: boolean;
   /** What it came to; null while it is being written. */
   answer: GenerationAnswer | null;
 }
@@ -45,15 +47,20 @@ useSeriesStore.subscribe((now, before) => {
 export async function writeScene(...asked: Parameters<typeof taleweft.writing.generate>): Promise<void> {
   const [chapterId, , , instruction = ''] = asked;
   const seriesId = idOfOpen();
-  if (useScenes.getState()[seriesId]?.answer === null) return;
-  const note = (answer: GenerationAnswer | null) =>
-    useScenes.setState({ [seriesId]: { chapterId, instruction, answer } });
-  note(null);
+  const before = useScenes.getState()[seriesId];
+  if (before?.answer === null) return;
+  const scene: Scene = { chapterId, instruction, isSent: false, answer: null };
+  const note = (now: Scene | undefined) => useScenes.setState({ [seriesId]: now });
+  note(scene);
+  const stopListening = taleweft.on('writing:sceneSent', (sentIn) => {
+    if (sentIn === seriesId) note({ ...scene, isSent: true });
+  });
   const answer = await taleweft.writing
     .generate(...asked)
     .catch(
       (failure): GenerationAnswer => ({ ok: false, why: unwrapIpcMessage(failure), remedies: [], exhausted: false }),
     );
+  stopListening();
   if (answer.ok && answer.file && seriesId === idOfOpen()) noteSentText(SCENE_REQUEST_BOX, instruction);
-  note(answer);
+  note(!answer.ok && answer.cancelled ? before : { ...scene, answer });
 }

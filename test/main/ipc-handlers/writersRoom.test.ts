@@ -173,16 +173,21 @@ test('what a local model thinks aloud is no part of the conversation', async () 
 });
 
 test('a question that got no answer leaves the conversation, unless the page with its box is gone', async () => {
+  const why = { content: expect.stringMatching(/^⚠️/) };
   script({ text: '' });
-  expect([await send('Why?'), await history()]).toEqual([undefined, []]);
+  expect([await send('Why?'), await history()]).toMatchObject([undefined, [why]]);
   let arrive = (_: Reply): void => undefined;
   script(new Promise<Reply>((resolve) => (arrive = resolve)));
   const sending = send('Why?');
   await expect.poll(() => standIn.questions.length, { timeout: 20_000 }).toBe(2);
-  room.main.reload();
+  await ask(NOW, 'series:switch', room.other.id);
   arrive({ text: '' });
   await sending;
-  expect(await history()).toMatchObject([{ content: 'Why?' }]);
+  await ask(NOW, 'series:switch', room.first.id);
+  expect(await history()).toMatchObject([{ content: 'Why?' }, why]);
+  script();
+  await send('Again?');
+  expect((await history()).map(({ content }) => content)).toEqual(['Why?', 'Again?', 'Done.']);
 });
 
 test('a model that calls tools for ever is stopped', async () => {

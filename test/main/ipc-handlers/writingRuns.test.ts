@@ -72,6 +72,23 @@ test('a second press while a scene is being written joins the first', async () =
   expect([standIn.questions.length, window.ask.mock.calls.length]).toEqual([1, 1]);
 });
 
+test('the page hears that a brief is sent once she has agreed, also after a reload', async () => {
+  setIngestProvider('anthropic');
+  const sent = () => main.pushes.filter(([event]) => event === 'writing:sceneSent').map(([, seriesId]) => seriesId);
+  window.ask.mockImplementation(async () => sent().length);
+  expect(await generate()).toMatchObject({ cancelled: true });
+  window.ask.mockResolvedValue(1);
+  let again: Promise<unknown> = Promise.resolve();
+  standIn.script.answer = () => {
+    expect(sent()).toEqual([first.id]);
+    again = generate();
+    return { text: 'Fog.' };
+  };
+  await generate();
+  await again;
+  expect(sent()).toEqual([first.id, first.id]);
+});
+
 test('what a chapter is for goes along to each of its versions', async () => {
   await ask(NOW, 'section:setIntent', chapterId, 'The ship must come in.');
   const runId = await writtenRun();

@@ -23,6 +23,8 @@ test('a new chapter shows its chat while the ghostwriter still works, and its qu
   await page.getByRole('searchbox').waitFor();
   await press('+ New chapter');
   await see(planningOpener(2));
+  await see('Assistant: idle');
+  await push('writing:stateChanged', { state: 'thinking' });
   await see('Writing...');
   await see('Assistant: thinking');
   const sceneId = sent[0]?.[0] as string;
@@ -94,7 +96,7 @@ test('a message that is not sent stays in its box, on other pages too, and is gi
 test('she types on while the ghostwriter answers, and a message that failed comes back in front of that', async () => {
   const answers = [heldBack(), heldBack()];
   const [first, second] = answers;
-  const { page, press } = await openAt('/writers-room', {
+  const { page, push, press } = await openAt('/writers-room', {
     'writing:send': async () => void (await answers.shift()?.until),
   });
   const openChat = () => page.getByRole('tab', { name: 'Chapter chat' }).click();
@@ -108,6 +110,7 @@ test('she types on while the ghostwriter answers, and a message that failed come
   await openChat();
   await page.getByLabel('Message').fill('What next?');
   await press('Send');
+  await push('writing:stateChanged', { state: 'thinking' });
   await page.getByText('Writing...').waitFor();
   await page.keyboard.type('And');
   await page.keyboard.press('Enter');

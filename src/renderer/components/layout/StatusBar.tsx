@@ -23,8 +23,8 @@ const shortRoot = (path: string): string =>
 
 export function StatusBar() {
   const connection = useConnectionStore(({ state }) => state.claude);
-  const isWriting = useWritingStore((store) => store.isWriting);
-  const assistant = isWriting ? 'thinking' : connection;
+  const isThinking = useWritingStore((store) => store.isThinking);
+  const assistant = isThinking ? 'thinking' : connection;
   const rewritten = useFileWork(({ stories }) => stories[0]);
   const { data: identity } = useRequest(() => taleweft.appIdentity(), []);
   return (

@@ -33,7 +33,7 @@ import { TIMELINE_CHANNELS } from './timeline';
 import { UPKEEP_CHANNELS } from './upkeep';
 import { VARIANT_CHANNELS } from './variants';
 import { WRITERS_ROOM_CHANNELS, WRITERS_ROOM_PUSHES } from './writersRoom';
-import { WRITING_RUN_CHANNELS } from './writingRuns';
+import { WRITING_RUN_CHANNELS, WRITING_RUN_PUSHES } from './writingRuns';
 
 /** One file a catalogue. */
 export const CATALOGUES = [
@@ -86,6 +86,7 @@ export const PUSHES = {
   'ollama:pullProgress': push<[progress: ModelPullProgress]>(),
   'writing:savedElsewhere': push<[seriesName: string]>(),
   ...WRITERS_ROOM_PUSHES,
+  ...WRITING_RUN_PUSHES,
 };
 
 type Channels = typeof CHANNELS;

@@ -9,6 +9,7 @@ export const WRITERS_ROOM_CHANNELS = {
    */
   'writing:send': channel<(chapterId: string, text: string) => true | undefined>()(),
   'writing:approve': channel<(id: string, approved: boolean, note?: string) => void>()(),
+  /** It ends with why the last message failed, until the next is sent. */
   'writing:getHistory': channel<(chapterId: string) => ConversationMessage[]>()(),
 };
 

@@ -7,7 +7,7 @@ import type {
   WritingGenerationText,
   WritingRunListing,
 } from '../writing/writingRun';
-import { channel } from './channel';
+import { channel, push } from './channel';
 
 export const WRITING_RUN_CHANNELS = {
   /** Has one scene written from a chapter's brief. `retryWith` is the `retry` of an earlier answer. */
@@ -28,4 +28,9 @@ export const WRITING_RUN_CHANNELS = {
   'writing:makeChapterFromGeneration': channel<(runId: string, callIndex: number) => ChapterFromDocument>()({
     page: 'writingRuns.makeChapter',
   }),
+};
+
+export const WRITING_RUN_PUSHES = {
+  /** The author has agreed to the scene that is to be written in this series, and its brief goes to the model. */
+  'writing:sceneSent': push<[seriesId: string]>(),
 };

@@ -15,6 +15,7 @@ import { RefusedRun, WrittenRun } from './GenerationResult';
 import type { BriefActions } from './useBriefActions';
 import type { BriefSubject } from './useBriefPreview';
 
+const WRITE = 'Write the text';
 const WRITE_EXAMPLES = [
   'Write the opening scene of this chapter from the elements I ticked, in the voice of what comes before it.',
   'Draft this chapter: bring the ticked characters to the ticked place and build to the ticked event.',
@@ -44,7 +45,7 @@ export function WritingRequest({
   actions: BriefActions;
   onCastDepth(depth: BriefCastDepth): void;
 }) {
-  const { exporting, exportLine, write, isWriting, outcome } = actions;
+  const { exporting, exportLine, write, isWriting, isSent, outcome } = actions;
   const [instruction, setInstruction] = useUnsentText(SCENE_REQUEST_BOX, 'What this piece should do', WRITE_EXAMPLES);
   const checklist = checklistOf(subject, instruction);
   const isWorking = exporting.busy || isWriting;
@@ -86,23 +87,23 @@ export function WritingRequest({
         </Button>
         <Button
           tone="primary"
-          busy={isWriting && 'Writing…'}
+          busy={isWriting && (isSent ? 'Writing…' : WRITE)}
           disabled={exporting.busy || checklist.some(({ isMet }) => !isMet)}
           onClick={() => write(instruction)}
         >
-          Write the text
+          {WRITE}
         </Button>
       </Toolbar>
       {exportLine && <Note tone="success" role="status">{`Written to ${exportLine}`}</Note>}
       <Failure sentence={exporting.failure} />
       <DataUseLine provider="chosen" />
-      {isWriting && (
+      {isWriting && isSent && (
         <Note tone="info" role="status">
           Writing… the whole brief has been sent and the model is answering. This can take minutes on a local model, and
           nothing is written down until it finishes.
         </Note>
       )}
-      {outcome && (outcome.ok || !outcome.cancelled) && (
+      {outcome && (
         <div ref={bringIntoView}>
           {outcome.ok ? (
             <WrittenRun run={outcome} onRetry={(attempt) => write(instruction, attempt)} />

@@ -31,5 +31,5 @@ export function useBriefActions(subject: BriefSubject) {
   // An answer may come after another chapter was chosen, and a second run would then write, and bill, for that one.
   const answer = scene?.answer;
   const outcome = answer?.ok && scene?.chapterId !== chapterId ? { ...answer, retry: null } : answer;
-  return { exporting, exportLine, write, isWriting: answer === null, outcome };
+  return { exporting, exportLine, write, isWriting: answer === null, isSent: scene?.isSent, outcome };
 }

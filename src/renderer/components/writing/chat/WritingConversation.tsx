@@ -21,7 +21,8 @@ interface WritingConversationProps {
 }
 
 export function WritingConversation({ chapterId, isPlanning, planningPanel }: WritingConversationProps) {
-  const { writingMessages, writingApprovals, isWriting, historyLoading, historyFailure, ...store } = useWritingStore();
+  const { writingMessages, writingApprovals, isWriting, isThinking, historyLoading, historyFailure, ...store } =
+    useWritingStore();
   const area = useRef<HTMLDivElement>(null);
   const hasContent = writingMessages.length + writingApprovals.length > 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever arrives is brought into view
@@ -38,7 +39,7 @@ export function WritingConversation({ chapterId, isPlanning, planningPanel }: Wr
       <header className="flex items-baseline justify-between gap-3">
         <h2 className="font-semibold text-text-strong">Writer's Room</h2>
         <span role="status" className="text-sm text-accent motion-safe:animate-pulse">
-          {isWriting && 'Writing...'}
+          {isThinking && 'Writing...'}
         </span>
       </header>
       <div
