@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { inTransaction } from '../../src/main/db/database';
 import { insertCandidate } from '../../src/main/db/queries/ingestion/candidates';
 import type { StandIn } from '../../src/main/runs/kit/standIn';
+import { checkSearch } from '../../src/main/services/series/seriesSwitch';
 import { UNFILTERED } from '../../src/shared/types/ingestion/candidate';
 import { ask } from '../../test/main/ipc-handlers/handlerContext';
 import { showAmount, within } from '../kit/figures';
@@ -12,6 +13,7 @@ import { showLongWork } from '../kit/timing';
 
 const QUEUE = 100_000;
 const ONE_ACT = 'it is one act, on all candidates or none';
+const ONE_READING = '5,000 new candidates come in the transaction in which the earlier ones go';
 
 /** As its author typed it, and as it comes back from a copy editor's program. */
 const TYPED = makeNovel().replaceAll('She walked', `"It's late," she said--and  walked`);
@@ -26,7 +28,7 @@ async function readAndPromote(series: string, novel: string, typeset: string, st
   await showLongWork(
     within(5000, '… 150,000 words to candidates'),
     () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }),
-    'the earlier candidates go in the transaction that stores the new ones',
+    ONE_READING,
   );
   standIn.reset();
   await showLongWork('… read again, unchanged', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
@@ -47,7 +49,7 @@ async function readAndPromote(series: string, novel: string, typeset: string, st
   await showLongWork(within(1000, '… the price sheet of the typeset novel'), () =>
     ask(NOW, 'ingestion:preflight', typeset),
   );
-  await showLongWork('… reading it', () => ask(NOW, 'ingestion:runFunnel', typeset, { hand: 'author' }));
+  await showLongWork('… reading it', () => ask(NOW, 'ingestion:runFunnel', typeset, { hand: 'author' }), ONE_READING);
   showAmount(within(0, '… the passages asked after a change of typography alone'), standIn.questions.length, '');
 }
 
@@ -78,6 +80,8 @@ export const measure = (): Promise<void> =>
     await showLongWork('loading the readers', () => ask(NOW, 'ingestion:consolidate'));
     await readAndPromote('a new series', novel, typeset, standIn);
     await openLongSeries();
+    // The ten books were never read in, so the search takes up their texts first.
+    await checkSearch();
     await readAndPromote('ten books', novel, typeset, standIn);
     await reviewLongQueue();
   });

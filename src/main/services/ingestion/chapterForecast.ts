@@ -1,9 +1,14 @@
 import { CHAPTER_DRAFT, isBesideTheBook } from '../../../shared/ingestion/sourceAnswers';
-import type { ChapterForecast } from '../../../shared/types/ingestion/chapterSpine';
+import type { ChapterForecast, ChapterSpine } from '../../../shared/types/ingestion/chapterSpine';
+import { lengthOfLongestChapter } from '../../db/queries/sections/chapterSpans';
 import { detectChapters } from '../sections/detection/chapterDetection';
 import { finishInSlices } from '../tasks/inSlices';
 import { isShownInBook } from './chapterSpineRun';
 import { findChapters } from './chapters/knownChapters';
+
+/** Numerals alone may count the parts of one chapter that comes back. The reading compares the words, which takes longer. */
+const mayBeOneChapter = ({ ruleFired }: ChapterSpine, content: string): boolean =>
+  ruleFired === 'bare-numeral-monotonic' && content.length < lengthOfLongestChapter() * 3;
 
 /** The chapters that a reading will find in a text, which may not be stored yet. Null for what makes no book of its own. */
 export async function forecastChapters(
@@ -15,6 +20,7 @@ export async function forecastChapters(
   // What she has typed here may come back without a heading, and is known by its words.
   const isPlain = byHeadings.confidence === 'high';
   const spine = isPlain ? byHeadings : await finishInSlices(findChapters({ id: documentId, content }));
+  if (mayBeOneChapter(spine, content)) return null;
   const { chapters, confidence, unusuallyLong = [] } = spine;
   return { found: chapters.length, isSure: confidence === 'high', unusuallyLong };
 }

@@ -2,7 +2,7 @@ import { finishAtOnce, type Steps } from '../../../shared/common/steps';
 import { currentDatabasePath, inTransaction, runInSeriesContext } from '../../db/database';
 import { unchangedCheck } from '../../db/keptUntilWritten';
 import type { TransactionJob } from '../../db/transaction';
-import { finishInSlices } from './inSlices';
+import { finishInSlices, letOthersWork } from './inSlices';
 
 /** Null when the series was written to or left meanwhile: an answer doesn't count then, and neither does a failure. */
 async function finishUndisturbed<Result>(
@@ -30,16 +30,24 @@ export async function readInSlices<Result>(read: () => Steps<Result>): Promise<R
   return currentDatabasePath() === dbPath ? readAgain() : runInSeriesContext(dbPath, readAgain);
 }
 
+/** An author who types has her words kept every few seconds, and each time a plan begins anew. */
+const TRIES = 3;
+
 /**
- * For a write that takes long to work out: that is done in slices before its transaction, and done again inside it when
- * anything was written meanwhile. Whoever calls it stays with its series.
+ * For a write that takes long to work out: that is done in slices before its transaction, and done again when anything was
+ * written meanwhile; the last time inside it, where nothing can come between. Whoever calls it stays with its series.
  */
 export async function planThenWrite<Plan, Result>(
   plan: () => Steps<Plan>,
   write: (plan: Plan) => ReturnType<TransactionJob<Result>>,
 ): Promise<Result> {
-  const isUnchanged = unchangedCheck();
-  const planned = await finishUndisturbed(plan(), isUnchanged);
-  return inTransaction<Result>((() =>
-    write(planned && isUnchanged() ? planned.result : finishAtOnce(plan()))) as TransactionJob<Result>);
+  for (let tries = 1; ; tries += 1) {
+    const isUnchanged = unchangedCheck();
+    const planned = await finishUndisturbed(plan(), isUnchanged);
+    // The last slice and the transaction would be one hold.
+    await letOthersWork();
+    if (tries < TRIES && !isUnchanged()) continue;
+    return inTransaction<Result>((() =>
+      write(planned && isUnchanged() ? planned.result : finishAtOnce(plan()))) as TransactionJob<Result>);
+  }
 }

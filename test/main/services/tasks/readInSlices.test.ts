@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../src/main/db/database';
 import { listPlaces, upsertPlace } from '../../../../src/main/db/queries/map/mapPlaces';
-import { readInSlices } from '../../../../src/main/services/tasks/readInSlices';
+import { planThenWrite, readInSlices } from '../../../../src/main/services/tasks/readInSlices';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();
@@ -31,4 +32,23 @@ test('a step that fails over such a write is done again, and one that fails by i
   expect([await read(true), failures]).toEqual([1, 1]);
   await expect(read(false)).rejects.toThrow('no such place');
   expect(failures).toBe(2);
+});
+
+test.each([
+  { writes: 1, heldBy: [false, false] },
+  { writes: 9, heldBy: [false, false, false, true] },
+])('a plan that $writes writes have overtaken holds the window only when there is no end of them', async (row) => {
+  const heldBy: boolean[] = [];
+  function* plan() {
+    const isHeld = getRawDatabase().inTransaction;
+    heldBy.push(isHeld);
+    const id = `place ${heldBy.length}`;
+    yield;
+    if (!isHeld && heldBy.length <= row.writes) upsertPlace({ id, name: id, placeKind: 'settlement' });
+    return listPlaces().length;
+  }
+  expect(await planThenWrite(plan, (planned) => [planned, listPlaces().length])).toEqual(
+    Array(2).fill(Math.min(row.writes, 3)),
+  );
+  expect(heldBy).toEqual(row.heldBy);
 });

@@ -58,34 +58,35 @@ const addCandidate = preparedInsert(candidates, [
   ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'promotedAt', 'updatedAt'] as const),
 ]);
 
-/** Answers its id. One that takes the place of another may have the other's, and tells when that was last changed. */
-export function insertCandidate(input: CandidateInput, id: string = randomUUID()): string {
-  const {
-    documentId = null,
-    sourceChunkId = null,
-    runId = null,
-    title = '',
-    status = 'pending',
-    rationale = '',
-    promotedAt = null,
-    updatedAt = new Date().toISOString(),
-  } = input;
-  addCandidate({
+/**
+ * A candidate that only has to be stored. Thousands are stored in one act, which holds the window, so whoever has that many
+ * makes them ready before it.
+ */
+export function readyCandidate(input: CandidateInput): (id?: string) => string {
+  const { documentId = null, sourceChunkId = null, runId = null, promotedAt = null } = input;
+  const { title = '', status = 'pending', rationale = '', updatedAt } = input;
+  const payload = JSON.stringify(input.payload ?? {});
+  const fieldProvenance = JSON.stringify(input.fieldProvenance ?? []);
+  const row = {
     ...input,
-    id,
     documentId,
     sourceChunkId,
     runId,
+    promotedAt,
     title,
     status,
     rationale,
-    promotedAt,
-    payload: JSON.stringify(input.payload ?? {}),
-    fieldProvenance: JSON.stringify(input.fieldProvenance ?? []),
-    updatedAt,
-  });
-  return id;
+    payload,
+    fieldProvenance,
+  };
+  return (id = randomUUID()) => {
+    addCandidate({ ...row, id, updatedAt: updatedAt ?? new Date().toISOString() });
+    return id;
+  };
 }
+
+/** Answers its id. One that takes the place of another may have the other's, and tells when that was last changed. */
+export const insertCandidate = (input: CandidateInput, id?: string): string => readyCandidate(input)(id);
 
 /** What was found where the author says something else, when no quotation is there to hold it. It proves nothing. */
 export const bareCorrection = (field: string, correctedFrom: unknown): FieldProvenanceEntry => ({

@@ -1,4 +1,5 @@
 import { and, count, eq, inArray, sql } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { BIBLE_SUBJECT_KINDS } from '../../../../shared/types/facts/bible';
 import { ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
@@ -16,6 +17,24 @@ const asStored = sql`rowid`;
 
 export const listSubjectRows = (kind: ListedKind): Record<string, unknown>[] =>
   getDatabase().select().from(RECORD_TABLES[kind]).orderBy(asStored).all();
+
+/** Of thousands of records only some are told of, and the fields of those alone are read. */
+export const listSubjectPlaces = (kind: ListedKind): { place: number; name: string }[] =>
+  getDatabase()
+    .select({ place: sql<number>`rowid`, name: RECORD_TABLES[kind].name })
+    .from(RECORD_TABLES[kind])
+    .orderBy(asStored)
+    .all();
+
+export const readSubjectRows = (
+  kind: ListedKind,
+  places: readonly number[],
+): { place: number; row: Record<string, unknown> }[] =>
+  getDatabase()
+    .select({ place: sql<number>`rowid`, row: RECORD_TABLES[kind] })
+    .from(RECORD_TABLES[kind] as SQLiteTable)
+    .where(inArray(asStored, idsIn(places)))
+    .all();
 
 /** Trimmed, and none blank. */
 export function listSubjectNames(kind: ListedKind): string[] {

@@ -1,4 +1,4 @@
-import { and, asc, eq, gt, lte, ne } from 'drizzle-orm';
+import { and, asc, eq, gt, lte, ne, sql } from 'drizzle-orm';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import { SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
@@ -20,6 +20,14 @@ export const resolveChapterAt = (documentId: string, codepoint: number): string 
 
 export const listChaptersForDocument = (documentId: string): ChapterRecord[] =>
   getDatabase().select().from(chapters).where(eq(chapters.documentId, documentId)).orderBy(asc(chapters.number)).all();
+
+/** In code points; 0 while no book shows a text. */
+export const lengthOfLongestChapter = (): number =>
+  getDatabase()
+    .select({ length: sql<number | null>`max(${chapters.charEnd} - ${chapters.charStart})` })
+    .from(chapters)
+    .where(gt(chapters.number, SECTION_UNPOSITIONED))
+    .get()?.length ?? 0;
 
 const bookOfDrafts = perConnection((raw: RawDatabase) =>
   raw

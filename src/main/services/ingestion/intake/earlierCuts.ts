@@ -5,13 +5,14 @@ import type { Span } from '../../../../shared/common/textLines';
 import { FULL_CHUNK_CHARS } from '../../../../shared/ingestion/chunkSize';
 import {
   type LabelledChunk,
+  listPassagesSaid,
   type WordedChunk,
   withKnownLabels,
   withWords,
 } from '../../../db/queries/ingestion/ingestionChunks';
 import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
 import { chunkDocument, type Stretch } from './chunker';
-import { findUnchanged } from './unchangedPassages';
+import { findUnchanged, openHashes } from './unchangedPassages';
 
 /**
  * A passage is paid for once, as long as it keeps its words. Cut by length alone, a paragraph that is put in would give all
@@ -75,18 +76,31 @@ function* stretchesOf(content: IndexedText, passages: readonly Stretch[]): Itera
   yield { start: last, end: content.length };
 }
 
-function* cutInSteps(text: string): Steps<WordedChunk[]> {
+function* cutInSteps(text: string, said: ReturnType<typeof listPassagesSaid>): Steps<WordedChunk[]> {
   const content = indexCodePoints(text);
-  const passages = withoutRoom(chooseApart(yield* findUnchanged(content)), content);
+  const hashPlace = openHashes(content);
+  const passages = withoutRoom(chooseApart(yield* findUnchanged(content, said, hashPlace)), content);
   yield;
   const chunks = chunkDocument(text, { stretches: [...stretchesOf(content, passages)].filter(lengthOf) });
   yield;
-  return yield* withWords(chunks);
+  return yield* withWords(chunks, ({ charStart, charEnd }, repeated) => hashPlace(charStart, charEnd, repeated));
+}
+
+/** Of the last text: whoever reads one has seen its price before, and the run that begins then cuts it once more. */
+let lastCut: { text: string; earlierWords: string; passages: WordedChunk[] } | undefined;
+
+async function cut(text: string): Promise<WordedChunk[]> {
+  const said = listPassagesSaid();
+  const earlierWords = said.map(({ wordsHash }) => wordsHash).join();
+  if (lastCut?.text === text && lastCut.earlierWords === earlierWords) return lastCut.passages;
+  const passages = await finishInSlices(cutInSteps(text, said));
+  lastCut = { text, earlierWords, passages };
+  return passages;
 }
 
 /** A text's passages, with what a model said of equal ones in earlier texts. It waits, so the caller pins it to its series. */
 export async function cutLikeEarlierTexts(text: string): Promise<LabelledChunk[]> {
-  const passages = await finishInSlices(cutInSteps(text));
+  const passages = await cut(text);
   await letOthersWork();
   return withKnownLabels(passages);
 }

@@ -4,7 +4,11 @@ import { originOf, type RewrittenText } from '../../../../shared/facts/quotes/re
 import { indexSkeleton, joinedWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import { withoutChapterNumbers } from '../../../../shared/sections/numberedHeading';
 import { hashWords } from '../../../db/passageWords';
-import { readPassageBorders } from '../../../db/queries/ingestion/ingestionChunks';
+import {
+  type listPassagesSaid,
+  type PassageBorders,
+  readPassageBorders,
+} from '../../../db/queries/ingestion/ingestionChunks';
 import { type Stretch, startOfRepeated } from './chunker';
 
 /**
@@ -19,12 +23,28 @@ const BORDER_CHARACTERS = 3 * BORDER_LENGTH;
 
 const wordsOf = (text: string): string => joinedWords(withoutChapterNumbers(text));
 
-/** The blanks of a skeleton that have some sought words beside them, by those words. */
-function* findBlanks(skeleton: string, sought: readonly string[], wordsBeside: (blank: number) => string) {
+/** Tells most words apart by four letters: a novel has 150,000 places to look at, and cutting words out takes long. */
+function markOf(text: string, at: number, step: 1 | -1): number {
+  const letter = (place: number): number => text.charCodeAt(at + place * step);
+  return (((letter(0) * 31 + letter(1)) * 31 + letter(2)) * 31 + letter(3)) % 0xffff;
+}
+
+const BLANKS_AT_ONCE = 1000;
+
+/** The blanks of a skeleton that have some sought words behind or before them, by those words. */
+function* findBlanks(skeleton: string, sought: readonly string[], side: 'behind' | 'before') {
+  const step = side === 'behind' ? 1 : -1;
+  const wordsBeside = (blank: number): string =>
+    side === 'behind'
+      ? skeleton.slice(blank + 1, blank + 1 + BORDER_LENGTH)
+      : skeleton.slice(Math.max(0, blank - BORDER_LENGTH), blank);
+  const marks = new Set(sought.map((words) => markOf(words, side === 'behind' ? 0 : words.length - 1, step)));
   const found = new Map(sought.map((words) => [words, [] as number[]]));
+  let seen = 0;
   for (let blank = 0; blank >= 0; blank = skeleton.indexOf(' ', blank + 1)) {
-    found.get(wordsBeside(blank))?.push(blank);
-    yield;
+    if (marks.has(markOf(skeleton, blank + step, step))) found.get(wordsBeside(blank))?.push(blank);
+    seen += 1;
+    if (seen % BLANKS_AT_ONCE === 0) yield;
   }
   return found;
 }
@@ -52,40 +72,69 @@ function cutsAt({ content, numberless, skeleton }: ReadText, blank: number): num
   });
 }
 
-function* listEarlier() {
-  const earlier = [];
-  for (const { opening, ending, ...passage } of yield* readPassageBorders(BORDER_CHARACTERS)) {
-    const firstWords = wordsOf(opening).slice(0, BORDER_LENGTH);
-    earlier.push({ ...passage, firstWords, lastWords: wordsOf(ending).slice(-BORDER_LENGTH) });
+interface EarlierPassage extends Pick<PassageBorders, 'wordsHash' | 'repeated'> {
+  firstWords: string;
+  lastWords: string;
+}
+
+/** By the hash of their words. No passage changes, so each is looked at once. */
+const looked = new Map<string, EarlierPassage>();
+
+function lookAt(row: number): EarlierPassage | undefined {
+  const borders = readPassageBorders(row, BORDER_CHARACTERS);
+  if (!borders) return undefined;
+  const { opening, ending, ...passage } = borders;
+  const firstWords = wordsOf(opening).slice(0, BORDER_LENGTH);
+  return { ...passage, firstWords, lastWords: wordsOf(ending).slice(-BORDER_LENGTH) };
+}
+
+function* listEarlier(said: ReturnType<typeof listPassagesSaid>): Steps<EarlierPassage[]> {
+  const earlier: EarlierPassage[] = [];
+  for (const { wordsHash, row } of said) {
+    const passage = looked.get(wordsHash) ?? lookAt(row);
+    if (!passage) continue;
+    looked.set(wordsHash, passage);
+    earlier.push(passage);
     yield;
   }
   return earlier;
 }
 
+/** Of a place in a text, whose first so many characters are repeated. */
+export type HashPlace = (start: number, end: number, repeated: number) => string;
+
+/** Most drafts have the same passages, and the text is then cut at the same places: each is hashed once. */
+export function openHashes(content: IndexedText): HashPlace {
+  const hashes = new Map<string, string>();
+  return (start, end, repeated) => {
+    const place = `${start} ${end} ${repeated}`;
+    const hash = hashes.get(place) ?? hashWords(sliceByCodepoint(content, start, end), repeated);
+    hashes.set(place, hash);
+    return hash;
+  };
+}
+
 /** Some may overlap, since earlier texts were cut in different places. */
-export function* findUnchanged(content: IndexedText): Steps<Stretch[]> {
-  const earlier = yield* listEarlier();
+export function* findUnchanged(
+  content: IndexedText,
+  said: ReturnType<typeof listPassagesSaid>,
+  hashPlace: HashPlace,
+): Steps<Stretch[]> {
+  const earlier = yield* listEarlier(said);
   if (earlier.length === 0) return [];
   const numberless = withoutChapterNumbers(content.text);
   yield;
   const skeleton = indexSkeleton(numberless);
   const read = { content, numberless, skeleton };
   yield;
-  const wordsBehind = (blank: number): string => skeleton.text.slice(blank + 1, blank + 1 + BORDER_LENGTH);
   const firstWordsOfAll = earlier.map((one) => one.firstWords);
-  const openings = yield* findBlanks(skeleton.text, firstWordsOfAll, wordsBehind);
-  const wordsBefore = (blank: number): string => skeleton.text.slice(Math.max(0, blank - BORDER_LENGTH), blank);
+  const openings = yield* findBlanks(skeleton.text, firstWordsOfAll, 'behind');
   const lastWordsOfAll = earlier.map((one) => one.lastWords);
-  const endings = yield* findBlanks(skeleton.text, lastWordsOfAll, wordsBefore);
+  const endings = yield* findBlanks(skeleton.text, lastWordsOfAll, 'before');
 
-  /** Most drafts have the same passages, and each place is looked at once. */
-  const hashes = new Map<string, string>();
-  function hashAt(start: number, end: number, repeated: number): string {
-    const place = `${start} ${end} ${repeated}`;
-    const from = startOfRepeated(content, start, repeated);
-    const hash = hashes.get(place) ?? hashWords(sliceByCodepoint(content, from, end), start - from);
-    hashes.set(place, hash);
-    return hash;
+  function hashFrom(ownStart: number, end: number, repeated: number): string {
+    const start = startOfRepeated(content, ownStart, repeated);
+    return hashPlace(start, end, ownStart - start);
   }
 
   const unchanged: Stretch[] = [];
@@ -96,7 +145,7 @@ export function* findUnchanged(content: IndexedText): Steps<Stretch[]> {
     if (ending === undefined || another !== undefined || opening === undefined) continue;
     const ends = cutsAt(read, ending);
     const spans = cutsAt(read, opening).flatMap((start) => ends.map((end) => ({ start, end })));
-    const same = spans.find(({ start, end }) => hashAt(start, end, repeated) === wordsHash);
+    const same = spans.find(({ start, end }) => hashFrom(start, end, repeated) === wordsHash);
     if (same) unchanged.push({ ...same, repeated });
     yield;
   }

@@ -112,7 +112,18 @@ const toldUnder = (names: ChangedNames, { candidateType, title, payload }: Named
   ),
 });
 
-/** What a text calls everybody, beside its oldest draft and the bible of today. */
+/** A reading is judged by the same names again and again, and each takes several look-ups in the bible. */
+function withAnswersKept(nameNow: typeof currentName): typeof currentName {
+  const known = new Map<string, string>();
+  return (kinds, name) => {
+    const question = `${kinds} ${name}`;
+    const now = known.get(question) ?? nameNow(kinds, name);
+    known.set(question, now);
+    return now;
+  };
+}
+
+/** What a text calls everybody, beside its oldest draft and the bible of today: to be opened anew once that has changed. */
 export function* openDraftNames(documentId: string | null) {
   const names = yield* namesBefore(documentId);
   const inBible = changedInBible(names);
@@ -120,7 +131,7 @@ export function* openDraftNames(documentId: string | null) {
   const givenName = readGivenNames(documentId);
   const asSheCallsIt = <Found extends Named>(one: Found): Found =>
     renamed(one, (name, part) => givenName([one.candidateType], name)[part]);
-  const nameNow = nameReader(inBible, givenName);
+  const nameNow = withAnswersKept(nameReader(inBible, givenName));
   const toldNow = (one: Named): Named => underCurrentNames(asSheCallsIt(one), nameNow);
   /** She may have merged whom the oldest draft calls so. */
   const toldAs = (called: ChangedNames, one: Named): Named =>

@@ -8,8 +8,9 @@ import type { BiblePrior, KnownEntity, PriorEntry } from '../../../../shared/typ
 import {
   eachProposedEntity,
   listRatifiedFields,
-  listSubjectRows,
+  listSubjectPlaces,
   passageCounts,
+  readSubjectRows,
 } from '../../../db/queries/ingestion/priorSources';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { readOrNone } from './readOrNone';
@@ -28,16 +29,11 @@ const fieldKey = (...parts: string[]): string => parts.join('\0');
 
 /** The subjects with the most passages behind them first. */
 export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<BiblePrior> {
-  const subjects: {
-    kind: (typeof PRIOR_DOMAINS)[number];
-    title: string;
-    row: Record<string, unknown>;
-    weight: number;
-  }[] = [];
+  const subjects: { kind: (typeof PRIOR_DOMAINS)[number]; title: string; place: number; weight: number }[] = [];
   await forEachInSlices(PRIOR_DOMAINS, (kind) => {
-    for (const row of readOrNone(() => listSubjectRows(kind))) {
-      const title = asText(row.name).trim();
-      if (title) subjects.push({ kind, title, row, weight: 0 });
+    for (const { name, place } of readOrNone(() => listSubjectPlaces(kind))) {
+      const title = name.trim();
+      if (title) subjects.push({ kind, title, place, weight: 0 });
     }
   });
   const groups = [...groupBy(subjects, ({ kind }) => kind)].flatMap(([kind, ofKind]) =>
@@ -55,17 +51,20 @@ export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<Bibl
   const ratified = new Set(
     listRatifiedFields(told.map(({ title }) => title)).map(({ kind, ref, field }) => fieldKey(kind, ref, field)),
   );
-  const entries = told.map(
-    ({ kind, title, row }): PriorEntry => ({
-      candidateType: kind,
-      title,
-      aliases: namesAmong(decodeList(row.aliases)),
-      missingFields: BIBLE_FIELDS[kind].filter(
-        (spec) =>
-          spec.kind === 'scalar' && isEmptyValue(row[spec.field]) && !ratified.has(fieldKey(kind, title, spec.field)),
-      ),
-    }),
-  );
+  const rows = new Map<string, Record<string, unknown>>();
+  for (const [kind, ofKind] of groupBy(told, (subject) => subject.kind)) {
+    const places = ofKind.map(({ place }) => place);
+    for (const { place, row } of readOrNone(() => readSubjectRows(kind, places))) rows.set(`${kind} ${place}`, row);
+  }
+  const entries = told.flatMap(({ kind, title, place }): PriorEntry[] => {
+    const row = rows.get(`${kind} ${place}`);
+    if (!row) return [];
+    const missingFields = BIBLE_FIELDS[kind].filter(
+      (spec) =>
+        spec.kind === 'scalar' && isEmptyValue(row[spec.field]) && !ratified.has(fieldKey(kind, title, spec.field)),
+    );
+    return [{ candidateType: kind, title, aliases: namesAmong(decodeList(row.aliases)), missingFields }];
+  });
   return { entries, entitiesOmitted: subjects.length - entries.length };
 }
 

@@ -17,8 +17,8 @@ import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
   getCandidate,
-  insertCandidate,
   listCandidatesByDocument,
+  readyCandidate,
   updateCandidateStatusBulk,
 } from '../../../db/queries/ingestion/candidates';
 import {
@@ -73,8 +73,21 @@ function* judgeExtractions(documentId: string, extractions: readonly ChunkExtrac
   const sourced = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
   const { merged, ...counts } = mergeItems(sourced);
   const rulingOn = yield* openEarlierRulings({ documentId, runId: runId ?? null });
+  const now = new Date().toISOString();
   const ruledOn = [];
-  for (const item of merged) ruledOn.push(yield* rulingOn(item));
+  for (const found of merged) {
+    const { item, ruling } = yield* rulingOn(found);
+    const { chunkId: sourceChunkId, fields: fieldProvenance, ...told } = item;
+    const source = { documentId, sourceChunkId, fieldProvenance, runId };
+    // It is stored all the same: a candidate shows that its passage was read.
+    const store = readyCandidate({
+      ...told,
+      ...source,
+      status: ruling?.status,
+      promotedAt: ruling?.promotedAt && now,
+    });
+    ruledOn.push({ item, ruling, store });
+  }
   return { sourcedCount: sourced.length, counts, ruledOn };
 }
 type Judged = ReturnType<typeof judgeExtractions> extends Steps<infer Result> ? Result : never;
@@ -85,22 +98,17 @@ export function persistExtractions(
   extractions: readonly ChunkExtraction[],
   runId?: string,
   judged?: Judged,
-  earlierIds: ReadonlyMap<string, string> = new Map(),
+  earlierIds?: ReadonlyMap<string, string>,
 ) {
   const {
     sourcedCount,
     counts,
     ruledOn: merged,
   } = judged ?? finishAtOnce(judgeExtractions(documentId, extractions, runId));
-  const now = new Date().toISOString();
   inTransaction(() => {
-    for (const { item, ruling } of merged) {
-      const { chunkId: sourceChunkId, fields: fieldProvenance, ...found } = item;
-      const source = { documentId, sourceChunkId, fieldProvenance, runId };
-      // It is stored all the same: a candidate shows that its passage was read.
-      const earlierId = earlierIds.get(identityKey(item));
-      const id = earlierId && !getCandidate(earlierId) ? earlierId : undefined;
-      insertCandidate({ ...found, ...source, status: ruling?.status, promotedAt: ruling?.promotedAt && now }, id);
+    for (const { item, ruling, store } of merged) {
+      const earlierId = earlierIds?.get(identityKey(item));
+      store(earlierId && !getCandidate(earlierId) ? earlierId : undefined);
       if (ruling?.replaces?.length) updateCandidateStatusBulk(ruling.replaces, 'superseded');
     }
   });

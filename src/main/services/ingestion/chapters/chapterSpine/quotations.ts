@@ -35,6 +35,8 @@ const isIn = ({ documentId, charStart }: Quotation, chapter: ChapterRecord): boo
 /** In code points. Where the sentences around it were revised, the nearest words may be left. */
 const AROUND = 80;
 const NEAREST = 20;
+/** At most so many stand between two words. */
+const MARKS = 4;
 
 /** Tells of a quotation what stands around it in its chapter, or else in its text, and whether that says the same twice. */
 function openSurroundings() {
@@ -57,6 +59,12 @@ function openSurroundings() {
   };
 }
 
+/** Where the marks differ, a place is found by its words alone, and the quotation may end with a mark behind them. */
+const withMarks = ({ charStart, charEnd }: CodePointSpan): CodePointSpan => ({
+  charStart: Math.max(charStart - MARKS, 0),
+  charEnd: charEnd + MARKS,
+});
+
 /** Finds quotations in a draft. Where a chapter says the same twice, the words around it tell which place is meant. */
 function openFinder({ id, content }: StoredDocument) {
   const surroundingsOf = openSurroundings();
@@ -74,7 +82,7 @@ function openFinder({ id, content }: StoredDocument) {
       return found ?? (surroundings.isRepeated ? words.flatMap((each) => locate(each) ?? [])[0] : undefined);
     }
     const around = findWith(AROUND) ?? findWith(NEAREST);
-    if (around) return locate(from.quote, around);
+    if (around) return locate(from.quote, withMarks(around));
     return surroundings.isRepeated && !now ? null : locate(from.quote, now);
   }
   return { find, locate, place: createPlacer(id) };
