@@ -13,6 +13,7 @@ test.each([
   ['IV. Fog\n\nIt rained.\n\nV. Rain', 'XII. Fog\n\nIt rained.\n\nI. Rain'],
   ['7. The Quay at Suez\n\nIt rained.', 'Chapter 8: The Quay at Suez\n\nIt rained.'],
   ['CHAPTER VI\n\nTHE QUAY\nAT SUEZ\n\nIt rained.', 'Chapter 6: The Quay at Suez\n\nIt rained.'],
+  ['Chapter 6\nWho Rang?\n\nIt rained.', 'WHO RANG?\n\nIt rained.'],
   ['Kapitel 5\n\nDer Schnee lag.', 'Sechstes Kapitel\n\nDer Schnee lag.'],
   ['5. Kapitel: Schnee\n\nEr lag.', 'Sechstes Kapitel. Schnee\n\nEr lag.'],
   ['Пятая глава\n\nШёл снег.', 'Глава шестая\n\nШёл снег.'],
@@ -25,6 +26,7 @@ test.each([
   ['It cost $500.', 'It cost £500.'],
   ["They're its own.", "They're it's own."],
   ['Ich liebe sie.', 'Ich liebe Sie.'],
+  ['„Lieben Sie ihn?“\n\nEr schwieg.', '„Lieben sie ihn?“\n\nEr schwieg.'],
   ['वह दिन था।', 'वह दीन था।'],
   ['เขามา', 'เขาม้า'],
   ['كَتَبَ', 'كُتُب'],
@@ -44,6 +46,6 @@ test('whom a passage speaks of is told by the words before it, where a longer da
 });
 
 test('when this value changes, count the recipe on: what was paid for is found by it in every series', () => {
-  const text = 'Chapter 5: Fog\n\n"It\'s late," she _said_--and ... left.';
-  expect(hashWords(text, 0)).toBe('2:c033bcf78f9eae49e5d23d9f4e1def6e3d2872f8c488c5ec90aa2027aa5ec3c4');
+  const text = 'Chapter 5: Who Rang?\n\n"It\'s late," she _said_--and ... left.';
+  expect(hashWords(text, 0)).toBe('3:cbd3929720748bc424728de8548f67b75b1f02e439caf9ea51e657abd0fc3d10');
 });

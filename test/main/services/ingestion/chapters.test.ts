@@ -63,9 +63,10 @@ test.each([
   { headings: ['CHAPTER I\nSALT', 'CHAPTER II\n\nTAR'], titles: ['SALT', 'TAR'] },
   { headings: ['Chapter 1\nThe Quay', 'Chapter 2\n\nTAR'], titles: ['The Quay', 'TAR'] },
   { headings: ['Chapter 1\nRain fell.', 'Chapter 2\nSnow fell.'], titles: ['Chapter 1', 'Chapter 2'] },
+  { headings: ['Chapter 1', 'Chapter 2\nSnow fell.', 'Chapter 3'], titles: ['Chapter 1', 'Chapter 2', 'Chapter 3'] },
   {
-    headings: ['Chapter 1\nThe Quay', 'Chapter 2\nWho Rang?', 'Chapter 3\nTar'],
-    titles: ['The Quay', 'Chapter 2', 'Tar'],
+    headings: ['Chapter 1\nThe Quay', 'Chapter 2\nWho Rang?', 'Chapter 3\n1916', 'Chapter 4\nTAR', 'Chapter 5\nRope'],
+    titles: ['The Quay', 'Who Rang?', '1916', 'TAR', 'Rope'],
   },
   {
     headings: ['Chapter 1: Tar', `Chapter 2: ${LONG_TITLE}`, `Chapter 3: ${LONG_TITLE}.`],

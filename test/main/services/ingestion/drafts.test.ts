@@ -1223,6 +1223,46 @@ test('a manuscript takes the book of its title, where a chapter was typed before
   expect(getSection(quay)?.body).toContain(proseOf('Quay'));
 });
 
+const withQuay = (heading: string): string =>
+  `${novel('Storm', 'Tower')}\n\n${heading}\n\n${proseOf('Quay')}\n\n${partFrom(3, 'Mill')}`;
+
+test.each([
+  { above: 'its title in capitals', text: withQuay('THE QUAY') },
+  {
+    above: 'its title, behind what was the end of a chapter',
+    before: novel('Storm', 'Tower', 'Mill'),
+    text: withQuay('The Quay'),
+  },
+])('a planned chapter without a number gets its words from $above', async ({ before, text }) => {
+  const { id } = createBook({ number: 1, title: 'Salt' });
+  if (before) await read(before);
+  const quay = createAuthoredSection(id, 'The Quay').id;
+  expect(await read(text)).toMatchObject({
+    new: before ? ['The Quay'] : ['Storm', 'Tower', 'The Quay', 'Mill'],
+    moved: [],
+  });
+  expect(await read(withCurlyQuotes(text))).toMatchObject({ new: [], cut: [] });
+  expect(told()).toEqual(['Storm', 'Tower', 'Quay', 'Mill']);
+  expect(getSection(quay)?.body).toContain(proseOf('Quay'));
+});
+
+test.each([
+  { line: 'a signature', text: withQuay('The Quay') },
+  {
+    line: 'one of several scenes',
+    text: withQuay('THE QUAY').replace(' Behind the Storm they counted lantern 9', '\n\nTHE POND\n\n$&'),
+  },
+  {
+    line: 'a running head',
+    text: withQuay('THE QUAY').replace(' Behind the Quay they counted lantern 9', '\n\nTHE QUAY\n\n$&'),
+  },
+  { line: 'a sign', text: withQuay('He read:\n\nTHE QUAY') },
+])('$line opens no chapter that she has planned under the same name', async ({ text }) => {
+  const { id } = createBook({ number: 1, title: 'Salt' });
+  createAuthoredSection(id, 'The Quay');
+  expect(await read(text)).toMatchObject({ new: ['Storm', 'Tower', 'Mill'] });
+});
+
 test.each([
   { file: ['Storm', 'Tower'], news: [] },
   { file: ['Tower', 'Storm'], news: ['Moved, as in the text: “Storm”.'] },
@@ -1361,6 +1401,20 @@ test('a chapter keeps its title and its plan when a draft has its longer half as
   expect(await read(split)).toMatchObject({ new: ['Weir'], cut: [] });
   expect(getSection(mill)).toMatchObject({ title: 'Mill', intent: 'They quarrel.' });
   expect(getSection(ford)).toMatchObject({ title: 'Ford', intent: 'They quarrel.' });
+});
+
+test.each([
+  { what: 'first sentences', heading: 'IV. Gate', next: 'V. Ford', from: 2 },
+  { what: 'last sentences', heading: 'IV. Ford', next: 'V. Gate', from: 28 },
+])('what she has corrected stays whole and is told once where a draft splits off its $what', async (split) => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
+  updateSectionBody(idOf('Ford'), getSection(idOf('Ford'))?.body.replace('lantern 5', 'barrel 5') ?? '');
+  const before = told();
+  const draft = (exported()[0] ?? '')
+    .replace('IV. Ford', split.heading)
+    .replace(`Behind the Ford they counted lantern ${split.from} `, `\n\n${split.next}\n\n$&`);
+  for (const text of [draft, `${draft}\n`]) expect(await read(text)).toMatchObject({ new: [], cut: [], deleted: [] });
+  expect(told()).toEqual(before);
 });
 
 test.each([
@@ -1753,6 +1807,25 @@ test.each([
   expect(await askedAfter('Storm 2', 'Mill 3')).toEqual(['pilot']);
 });
 
+test('whom she has refused with a card that names only some of his trades is no question because of the others', async () => {
+  const told = Object.fromEntries(
+    Array.from({ length: 8 }, (_, at) => `the Mill they counted lantern ${at + 20}`).map((quote, at) => [
+      quote,
+      occupied('Gorm', `trade ${at}`, quote),
+    ]),
+  );
+  const askedAfter = async (text: string) =>
+    (await readAndApprove(text, told)).asked.map(({ occupation }) => occupation);
+  expect(await askedAfter(novel('Storm', 'Tower', 'Mill'))).toEqual(['trade 0']);
+  const [{ id = '' } = {}] = listCandidatesByStatus('approved');
+  updateCandidateStatusBulk([id], 'rejected');
+  const without = (count: number): string =>
+    Object.keys(told)
+      .slice(0, count)
+      .reduce((text, quote) => text.replace(quote, 'the Mill they counted something'), novel('Storm', 'Tower', 'Mill'));
+  for (const count of [1, 3, 6, 7]) expect(await askedAfter(without(count))).toEqual([]);
+});
+
 test('what waits from a chapter between two that were revised goes on waiting', async () => {
   const quote = 'the Mill they counted lantern 20';
   const extractor = scriptedExtractor(({ text }) =>
@@ -2037,6 +2110,20 @@ test('a draft that only numbers its chapters takes no title away, and "Prologue"
 });
 
 test.each([
+  { title: 'Tower', heading: 'Chapter $1: $2', titles: ['Storm', 'Tower', 'Mill'] },
+  { title: '1916', heading: 'Chapter $1\n\n$2', titles: ['Chapter I', 'Chapter II', 'Chapter III'] },
+])('"$title" beneath a number is known again in a draft that has it alone, and after that', async (novelWith) => {
+  const { title, heading, titles } = novelWith;
+  const headed = (form: string): string =>
+    novel('Storm', 'Tower', 'Mill')
+      .replace('II. Tower', `II. ${title}`)
+      .replace(/^([IVX]+)\. (\w+)$/gm, form);
+  await read(headed(heading));
+  for (const form of ['$2', 'Chapter $1\n\n$2']) expect(await read(headed(form))).toMatchObject({ new: [], cut: [] });
+  expect(listChapters(firstBook()).map((chapter) => chapter.title)).toEqual(titles);
+});
+
+test.each([
   { title: 'The Attic', heading: 'The Attic' },
   { title: 'The Attic', heading: '# The Attic' },
   { title: 'The Attic', heading: '7. THE ATTIC' },
@@ -2065,6 +2152,14 @@ test.each(['Chapter 2: The Attic', 'CHAPTER II\n\nTHE ATTIC', 'Chapter 2\nThe At
     expect(told()).toEqual(['Storm', 'Weir', 'Tower', 'Mill']);
   },
 );
+
+test('a table of contents ends in no chapter, whatever is planned in the book', async () => {
+  const contents = ['Chapter I', 'Chapter II', 'Chapter III'].join('\n\n');
+  const text = `${contents}\n\nLetter 1\n\n${proseOf('Gate')} ${proseOf('Weir')}\n\n${inOneLine(novel('Storm', 'Tower', 'Mill'))}`;
+  await read(text);
+  createAuthoredSection(firstBook(), 'The End');
+  expect(await read(withCurlyQuotes(`${text}\n`))).toMatchObject({ new: [], cut: [] });
+});
 
 test('a chapter is one with its heading in two lines, also after a draft that had its title alone', async () => {
   await read(novel('Storm', 'Tower', 'Mill'));

@@ -1,5 +1,6 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
+import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { spellingForm } from '../../../../shared/identity/names';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
@@ -89,9 +90,13 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const seen = first && refused.includes(first) ? first : undefined;
     const kept = seen && payloadOf(names, asFound(seen));
     const rationale = underNames(names, seen?.rationale ?? '');
+    // It names a few of the values that gave way, and only counts the others.
+    const isCutShort = / \(\+\d+ more\)\.$/.test(rationale);
     return Object.entries(said).every(
       ([field, value]) =>
-        isToldIn(refused, { [field]: value }) || isNamedBeside(rationale, field, kept?.[field], value),
+        isToldIn(refused, { [field]: value }) ||
+        (isCutShort && !isEmptyValue(kept?.[field])) ||
+        isNamedBeside(rationale, field, kept?.[field], value),
     );
   }
 

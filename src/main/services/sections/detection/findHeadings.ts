@@ -10,6 +10,7 @@ import { areApart, type Body, collapseWs } from './textBody';
 
 /** A line as long as this has ended because it was full. */
 const FULL_LINE = 55;
+const isShortLine = (text: string): boolean => text !== '' && !text.includes('\n') && text.length < FULL_LINE;
 /** A title beneath a heading has ended within so many lines, empty ones included. */
 const TITLE_REACH = 6;
 
@@ -31,15 +32,21 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
   const plain = rule.ignoresMarkup ? withoutMarkup : (line: string) => line.trim();
   const isTitle = (line: string): boolean => rule.read(plain(line)) === null;
 
-  /** The short paragraph that printers set beneath "Chapter IV". Only where it follows at once, it needs no capitals. */
-  function titleBeneath(headingAt: number, followsAtOnce = false): string {
+  /** What begins beneath a heading, if it ends soon. */
+  function paragraphBeneath(headingAt: number): string {
     const following = lines.slice(headingAt + 1, headingAt + 1 + TITLE_REACH).map(({ text }) => plain(text));
     const [paragraph = '', after] = following
       .join('\n')
       .trimStart()
       .split(/\n(?:\n|$)/);
+    return after === undefined ? '' : paragraph;
+  }
+
+  /** The title that printers set beneath "Chapter IV". Only where it follows at once, it needs no capitals. */
+  function titleBeneath(headingAt: number, followsAtOnce = false): string {
+    const paragraph = paragraphBeneath(headingAt);
     const isSetAsTitle = isInCapitals(paragraph) || (followsAtOnce && /^\P{L}*\p{Lu}/u.test(paragraph));
-    return after !== undefined && isSetAsTitle && endsAsTitle(paragraph) ? paragraph : '';
+    return isSetAsTitle && endsAsTitle(paragraph) ? paragraph : '';
   }
 
   const read = candidates.flatMap(([at, { text, start }]) => {
@@ -47,10 +54,15 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     return heading ? { heading, at, headingText: text.trim(), charStart: start } : [];
   });
   const isNumberAlone = ({ title, label }: ReadHeading): boolean => title === '' && label !== undefined;
-  /** Where one "Chapter 4" has prose in the next line, the short lines beneath the others may be prose as well. */
-  const setsTitlesAtOnce = read.every(
-    ({ heading, at }) => !isNumberAlone(heading) || areApart(lines[at], lines[at + 1]) || titleBeneath(at, true) !== '',
+  const places = new Set(read.map(({ at }) => at));
+  const followedAtOnce = read.flatMap(({ heading, at }) =>
+    isNumberAlone(heading) && !areApart(lines[at], lines[at + 1]) && !places.has(at + 1) ? at : [],
   );
+  const titledAtOnce = followedAtOnce.filter((at) => titleBeneath(at, true) !== '');
+  /** Among chapters with a title in the next line, "1916" or "Who Rang?" is one as well, if none has prose there. */
+  const areTitlesAtOnce =
+    titledAtOnce.length * 2 > followedAtOnce.length &&
+    followedAtOnce.every((at) => titledAtOnce.includes(at) || isShortLine(paragraphBeneath(at)));
 
   /** What the next lines hold of a title that was too long for its own. In capitals, all of it may stand there. */
   function restOfTitle(heading: ReadHeading, at: number): string {
@@ -58,12 +70,17 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     const [line, next, after] = lines.slice(at, at + 3);
     if (areApart(line, next)) return '';
     const isAlone = title === '';
-    const mayBeSmall = isNumberAlone(heading) && (setsTitlesAtOnce || !isSpaced);
-    const beneath = isAlone || isInCapitals(title) ? titleBeneath(at, mayBeSmall) : '';
+    const isNumber = isNumberAlone(heading);
+    if (isNumber && areTitlesAtOnce && !places.has(at + 1)) return paragraphBeneath(at);
+    const beneath = isAlone || isInCapitals(title) ? titleBeneath(at, isNumber) : '';
     if (beneath !== '') return beneath.split('\n').every(isTitle) ? beneath : '';
     const isFull = !isAlone && (line?.text.length ?? 0) >= FULL_LINE;
     return label && isFull && areApart(next, after) ? plain(next?.text ?? '') : '';
   }
+
+  /** No sentence breaks off behind "Chapter 7". Beneath it, the empty line was forgotten, or stands the next entry of a list. */
+  const isLineOfItsOwn = ({ label }: ReadHeading, headingText: string): boolean =>
+    label !== undefined && isShortLine(headingText);
 
   const rejected = countEach(HEADING_REJECTIONS, []);
   const headings: Heading[] = [];
@@ -77,7 +94,10 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
 
   for (const { heading, at, headingText, charStart } of read) {
     const rest = restOfTitle(heading, at);
-    const standsAlone = areApart(lines[at - 1], lines[at]) && (rest !== '' || areApart(lines[at], lines[at + 1]));
+    const isOwnLine = isLineOfItsOwn(heading, headingText);
+    const standsAlone =
+      (areApart(lines[at - 1], lines[at]) || (isOwnLine && places.has(at - 1))) &&
+      (rest !== '' || areApart(lines[at], lines[at + 1]) || isOwnLine);
     if (isSpaced && !standsAlone) rejected['not-standalone'] += 1;
     else if (heading.isBare) rejected['bare-numeral'] += 1;
     else {

@@ -168,7 +168,11 @@ export function* handOverDraft(
     .sort((one, other) => placeOf(one) - placeOf(other));
   const deletedBefore = listDeleted(texts, stored);
   const deleted = found.filter(
-    (chapter) => !pairs.has(chapter) && !findAlike(chapter, written) && findAlike(chapter, deletedBefore),
+    (chapter) =>
+      !pairs.has(chapter) &&
+      !findAlike(chapter, written) &&
+      !hers.findForText(chapter) &&
+      findAlike(chapter, deletedBefore),
   );
   const told = found.filter((chapter) => !deleted.includes(chapter));
   return {

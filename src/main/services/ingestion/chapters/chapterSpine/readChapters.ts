@@ -150,13 +150,18 @@ export function openHers(
     const place = placedFor(row.id) ?? row;
     return written.find(({ id }) => id === place.id);
   }
+  /** A draft may split so little off a chapter that the two are hardly alike. She has all of it in one. */
+  function isSplitOff({ sentences }: FoundChapter, { id, sentences: own }: WrittenChapter): boolean {
+    const rest = [...pairs].find(([, stored]) => findFor(stored)?.id === id)?.[0].sentences;
+    return sentences.size > 0 && !!rest && [...sentences].every((each) => own.has(each) && !rest.has(each));
+  }
   function findForText(chapter: FoundChapter): WrittenChapter | undefined {
     const stored = pairs.get(chapter);
     if (stored) return findFor(stored);
     // Of a few sentences that were corrected in the file, its title may be all that is left.
     const isNamesake = ({ titles }: WrittenChapter): boolean =>
       chapter.proseStart !== undefined && titles.some((title) => isSameTitle(title, chapter.title));
-    return findAlike(chapter, hers) ?? hers.find(isNamesake);
+    return findAlike(chapter, hers) ?? hers.find(isNamesake) ?? hers.find((each) => isSplitOff(chapter, each));
   }
   return { findFor, findForText };
 }

@@ -10,6 +10,7 @@ import { leaveOut } from './leaveOut';
 import { type KnownChapter, listKnown } from './listKnown';
 import { listQuoted } from './listQuoted';
 import { openAdded } from './openAdded';
+import { openPlanned } from './openPlanned';
 import { type ReadText, readLines } from './readLines';
 
 /**
@@ -103,5 +104,6 @@ export function* findChapters(document: Text): Steps<ChapterSpine> {
   yield;
   const known = yield* listKnown(document.id, read);
   const written = yield* findOpenings(known, read, false);
-  return yield* openAdded(yield* addHeaded(document, read, known, written), read);
+  const spine = yield* openAdded(yield* addHeaded(document, read, known, written), read);
+  return yield* openPlanned(document.id, spine, read);
 }

@@ -51,7 +51,7 @@ function isNew({ form }: WrittenLine, bookId: string, sections: readonly Section
   return ![...drafts].some((id) => linesOf(getDocument(id)?.content ?? '').some(isTitle));
 }
 
-function splitBefore(chapters: readonly DetectedChapter[], { title, chapter }: Added): DetectedChapter[] {
+export function splitBefore(chapters: readonly DetectedChapter[], { title, chapter }: Added): DetectedChapter[] {
   const { text: headingText, start: charStart } = title;
   const added = { ...chapter, title: withoutMark(headingText), headingText, charStart, proseStart: undefined };
   return chapters
