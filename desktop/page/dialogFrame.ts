@@ -77,6 +77,7 @@ export function dialogFrame(style: string): DialogFrame {
       const putCaretBack = rememberCaret();
       const dialog = make('dialog', { className: kind, tabIndex: -1 }, form);
       dialog.setAttribute('aria-labelledby', 'title');
+      dialog.setAttribute('aria-describedby', 'message detail');
       root.adoptedStyleSheets = [sheet];
       root.append(dialog);
       document.documentElement.append(host);

@@ -14,8 +14,8 @@ export function questionDialog({ make, show }: DialogFrame): Commands {
           footer.append(button);
         });
         form.append(
-          ...(message === title ? [] : [make('p', { className: 'message', textContent: message })]),
-          ...(detail ? [make('p', { textContent: detail })] : []),
+          ...(message === title ? [] : [make('p', { id: 'message', className: 'message', textContent: message })]),
+          ...(detail ? [make('p', { id: 'detail', textContent: detail })] : []),
           footer,
         );
       }),

@@ -85,9 +85,18 @@ test('who rules by ear is told what she ruled, and whom the same button rules on
     await page.getByRole('button', { name: new RegExp(`^${title} `) }).waitFor({ state: 'detached' });
     return (await heard()).join(' ');
   }
-  expect(await approve('Sail')).toBe('Sail: Approved. Now open: Tar.');
+  expect(await approve('Sail')).toBe('Sail: Approved. Now at: Tar.');
   // After the last of the list, the one before it opens.
-  expect(await approve('Tar')).toBe('Tar: Approved. Now open: Oar.');
+  expect(await approve('Tar')).toBe('Tar: Approved. Now at: Oar.');
+});
+
+test('a button that goes on to another row says whose it is now', async () => {
+  const page = await openGallery('lists');
+  const heard = await listenTo(page);
+  await page.getByRole('button', { name: 'Accept', exact: true }).first().press('Enter');
+  expect((await heard()).join(' ')).toMatch(/Now at: Fact 2 She took/);
+  await page.keyboard.press('ArrowDown');
+  expect((await heard()).join(' ')).toMatch(/^Now at: Fact 3 She took/);
 });
 
 test('of the hundreds of steps of a reading, its beginning and its end are heard', async () => {
@@ -102,4 +111,6 @@ test('of the hundreds of steps of a reading, its beginning and its end are heard
   expect(await heard()).toEqual([]);
   await push('task:update', task({ state: 'done', outcome: { count: 12, noun: 'things to review' } }));
   expect((await heard()).join(' ')).toContain('Your story bible is ready — 12 things to review.');
+  await push('task:update', task({ id: 'b', state: 'failed', error: 'The key was refused.' }));
+  expect((await heard()).join(' ')).toMatch(/Nothing was added\. .*The key was refused\.$/);
 });

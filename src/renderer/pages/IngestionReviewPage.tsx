@@ -41,6 +41,7 @@ export function IngestionReviewPage() {
   const runs = useRuns(banner, { refresh, clearTicks: review.ticks.clear, showWaiting: review.showWaiting });
   const steps = useReadingSteps(banner);
   const { line } = banner;
+  const namesLine = runs.promotionLine ?? runs.standingLine;
 
   // The audit takes the place of the list. Once opened it stays, so that the way back from a finding costs no second run.
   const [audit, setAudit] = useState<'unopened' | 'open' | 'investigating' | 'closed'>('unopened');
@@ -61,24 +62,24 @@ export function IngestionReviewPage() {
     >
       <div className="flex h-full flex-col">
         <div className="max-h-[35%] shrink-0 space-y-2 overflow-y-auto border-b border-border p-3 empty:hidden">
-          {(line || runs.identityLine) && (
-            <Callout
-              // A reading has hundreds of steps. Its end is news again.
-              role={line?.isStep ? undefined : 'status'}
-              tone={line?.tone ?? 'muted'}
-              actions={<ChooseProviderAction message={line?.text} />}
-            >
-              <p className="flex flex-wrap gap-x-4 gap-y-1">
-                {line && <span>{line.text}</span>}
-                {runs.identityLine && (
-                  <span className="text-muted">
-                    {runs.identityLine}{' '}
+          {(line || namesLine) && (
+            <Callout tone={line?.tone ?? 'muted'} actions={<ChooseProviderAction message={line?.text} />}>
+              <div className="flex flex-wrap gap-x-4 gap-y-1">
+                {line && (
+                  // A reading has hundreds of steps. Its end is news again.
+                  <Note tone="plain" role={line.isStep ? undefined : 'status'}>
+                    {line.text}
+                  </Note>
+                )}
+                {namesLine && (
+                  <Note role={runs.promotionLine ? 'status' : undefined}>
+                    {namesLine}{' '}
                     <Button tone="link" onClick={() => navigate('/identity')}>
                       Open the identity queue
                     </Button>
-                  </span>
+                  </Note>
                 )}
-              </p>
+              </div>
             </Callout>
           )}
           {audit === 'investigating' && (

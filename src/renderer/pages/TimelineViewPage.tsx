@@ -28,6 +28,11 @@ const EDITING =
 
 const focusFirstField = (panel: HTMLElement | null): void => panel?.querySelector('input')?.focus();
 
+/** A form that closes takes the focus along. The scene has it then; a new one is yet to be read. */
+function focusScene(panel: HTMLElement | null): void {
+  if (document.activeElement === document.body) (panel?.querySelector('h3') ?? panel)?.focus({ preventScroll: true });
+}
+
 export function TimelineViewPage() {
   const store = useTimelineData();
   if (store.data) return <LoadedTimeline data={store.data} store={store} />;
@@ -79,9 +84,10 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
           {/* An editor begins at its top, and so do the details after it. */}
           <aside
             key={selection.editorMode}
-            ref={selection.editorMode ? focusFirstField : undefined}
+            ref={selection.editorMode ? focusFirstField : focusScene}
             aria-label="Inspector"
-            className={`relative min-h-0 space-y-3 p-3 @2xl:basis-0 @2xl:overflow-y-auto ${selection.editorMode ? EDITING : 'grow-3'}`}
+            tabIndex={-1}
+            className={`relative min-h-0 space-y-3 p-3 outline-none @2xl:basis-0 @2xl:overflow-y-auto ${selection.editorMode ? EDITING : 'grow-3'}`}
           >
             <TimelineSidePanel
               {...{ data, selection, writes }}

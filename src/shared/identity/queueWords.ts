@@ -60,8 +60,8 @@ export function triageLeftSentence(waiting: number): string {
 export const shownByFilter = (visible: number, all: number): string =>
   visible < all ? ` · ${visible.toLocaleString()} shown by the filter` : '';
 
-export const queueCountLine = (pending: number, decided: number, visible: number): string =>
-  `${pending.toLocaleString()} awaiting a decision · ${decided.toLocaleString()} already decided${shownByFilter(visible, pending)}`;
+export const queueCountLine = (pending: number, decided: number): string =>
+  `${pending.toLocaleString()} awaiting a decision · ${decided.toLocaleString()} already decided`;
 
 /** Why groups wait and none is to be seen. */
 export function allHiddenSentence(pending: number, matched: number, query: string): string {

@@ -1,7 +1,6 @@
 import { counted } from '../common/counted';
 import type { TriageEntry, TriageKind } from '../types/identity/nameTriage';
 import { DISOWN_WORDS, SUBJECT_NOUN } from './identityWords';
-import { shownByFilter } from './queueWords';
 
 /** What the name triage says of the names that it lists. */
 
@@ -31,7 +30,7 @@ export function shapeNote({ shape, inner, innerIsKnown }: TriageEntry, kind: Tri
     : `Ends in “${inner}”.`;
 }
 
-export function triageCountLine(entries: readonly TriageEntry[], visible: number, kind: TriageKind): string {
+export function triageCountLine(entries: readonly TriageEntry[], kind: TriageKind): string {
   const records = entries.filter(({ population }) => population === 'row').length;
   const shaped = entries.filter(({ shape }) => shape).length;
   const parts = [
@@ -40,5 +39,5 @@ export function triageCountLine(entries: readonly TriageEntry[], visible: number
     `${records.toLocaleString()} ${records === 1 ? 'record' : 'records'} whose name may not be one ${triageWords(kind).being}`,
     `${shaped.toLocaleString()} where the spelling gives a hint`,
   ];
-  return parts.join(' · ') + shownByFilter(visible, entries.length);
+  return parts.join(' · ');
 }

@@ -9,6 +9,7 @@ import type { PromotionSummary } from '../../../src/shared/types/ingestion/promo
 import type { BookRecord } from '../../../src/shared/types/sections/book';
 import { emptySeriesForEachTest } from '../../main/emptySeries';
 import { type Answers, heldBack, openPage } from '../kit';
+import { listenTo } from '../listenTo';
 import { emptyShelf, seriesNamed, standIn, task } from '../standIn';
 
 emptySeriesForEachTest();
@@ -151,6 +152,33 @@ test('an edit is stored only with a payload that is an object, and a ruling that
   for (const { id } of store.listCandidatesByStatus('pending')) store.updateCandidateStatus(id, 'superseded');
   await press('Save');
   await page.getByText('another entry has taken the place of this one').waitFor();
+});
+
+test('what a promotion came to is heard once, and not again with the next answer', async () => {
+  const { page, push, press } = await openReview(1, {
+    async 'ingestion:promote'() {
+      for (const state of ['running', 'done'] as const) {
+        await push(
+          'task:update',
+          task({ id: 'p', kind: 'promote', state, outcome: { count: 0, noun: 'entries added' } }),
+        );
+      }
+      return { batchSize: 0, promoted: 0 } as PromotionSummary;
+    },
+    'writing:countTriage': () => ({ character: 2, location: 0 }),
+  });
+  const heard = await listenTo(page);
+  await press('Promote approved…');
+  await heard();
+  await press('Promote');
+  expect(await heard()).toEqual([
+    'Nothing to promote — no approved candidate is waiting.',
+    expect.stringContaining('This run changed nothing here'),
+  ]);
+  await page.getByRole('checkbox', { name: 'Tick Oar 1' }).click();
+  await heard();
+  await page.getByRole('button', { name: 'Approve', exact: true }).first().click();
+  expect(await heard()).toEqual(['Moved 1 candidate(s) to "approved".']);
 });
 
 test('the summary of a promotion stands, and a later reading still shows its progress and its findings', async () => {

@@ -100,7 +100,7 @@ test('a task that cannot be drawn takes neither the prose nor the other tasks al
   await push('task:update', task({ id: 'bad', title: { not: 'a text' } as never }));
   await page.getByText('This task could not be shown.').waitFor();
   expect(await prose.inputValue()).toBe('Fog. Rain.');
-  expect(await page.getByText('Ingest salt.md').count()).toBe(1);
+  expect(await page.getByRole('heading', { name: 'Ingest salt.md' }).count()).toBe(1);
 });
 
 test('a page that fails or does not exist says so, and the rail still leads on', async () => {

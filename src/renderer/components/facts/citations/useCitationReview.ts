@@ -8,6 +8,7 @@ import { useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { useRunAcrossVisits } from '../../../hooks/useRunAcrossVisits';
 import { recountBadge } from '../../layout/useNavCounts';
+import { say } from '../../shared/status/say';
 import { useSelection } from '../useSelection';
 import { filterOf, useCitationRows } from './useCitationRows';
 
@@ -108,7 +109,9 @@ export function useCitationReview() {
     selectAllOpen: () =>
       inTurn.run(async () => {
         const ids = await taleweft.bible.citations.openIds(filterOf(choice));
-        if (newestChoice.current === choice) selection.replace(ids);
+        if (newestChoice.current !== choice) return;
+        selection.replace(ids);
+        say(`${ids.length.toLocaleString()} selected.`);
       }),
     choose(chosen: string): void {
       newestChoice.current = chosen;

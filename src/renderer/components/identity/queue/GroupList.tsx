@@ -60,6 +60,7 @@ export function GroupList({
           rowRem={28}
           rows={cards}
           rowKey={({ key }) => key}
+          rowEvents={({ members }) => ({ 'aria-label': members.map(({ name }) => name).join(', ') })}
           renderRow={(group) => (
             <GroupCard
               group={group}

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
+import { shownByFilter } from '../../../../shared/identity/queueWords';
 import { triageCountLine, triageWords } from '../../../../shared/identity/triageWords';
 import {
   TRIAGE_KINDS,
@@ -102,7 +103,10 @@ function TriageList({
   return (
     <>
       {isOffRow && <Failure sentence={`“${failed.ref}”: ${failed.sentence}`} />}
-      <Note role="status">{triageCountLine(entries, rows.length, kind)}</Note>
+      <Note>
+        {triageCountLine(entries, kind)}
+        <span role="status">{shownByFilter(rows.length, entries.length)}</span>
+      </Note>
       {box ? (
         <ListSearch label="Search the names to sort out" placeholder="Search a name…" {...box} />
       ) : (

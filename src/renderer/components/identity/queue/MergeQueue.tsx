@@ -5,6 +5,7 @@ import {
   allHiddenSentence,
   emptyQueueSentence,
   queueCountLine,
+  shownByFilter,
   triageLeftSentence,
 } from '../../../../shared/identity/queueWords';
 import { Toggles } from '../../shared/fields/Segments';
@@ -47,7 +48,11 @@ export function MergeQueue({ identity }: { identity: ReturnType<typeof useIdenti
             value={query}
             onChange={setQuery}
           />
-          <Note role="status">{queueCountLine(pending, queue.decided, visible.length)}</Note>
+          <Note>
+            {queueCountLine(pending, queue.decided)}
+            {/* A ruling has its own answer: only what the search leaves is news. */}
+            <span role="status">{shownByFilter(visible.length, pending)}</span>
+          </Note>
         </>
       )}
       <Tick

@@ -129,7 +129,8 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
 
   return {
     isUnderWay: (work: Work): boolean => begun.includes(work) || tasks.isUnderWay(work),
-    identityLine: promotionLine ?? sortOut.data,
+    promotionLine,
+    standingLine: sortOut.data,
     runFunnelWith,
     async packetsRead(): Promise<void> {
       const { matching } = await taleweft.ingestion.listCandidates({ status: 'pending' });

@@ -13,6 +13,11 @@ import type { Banner } from '../useBanner';
 /** What the review page can set going. */
 export type Work = PassKind | 'ingest' | 'promote' | 'detectChapters';
 
+/** The tasks that end in an answer to a press on this page, as long as it is open. */
+const answeredHere = new Set<string>();
+
+export const isEndToldOnPage = ({ id, state }: TaskRecord): boolean => state !== 'running' && answeredHere.has(id);
+
 /** The passes whose end the author has been told, here or on an earlier visit. */
 const toldPasses = new Set<string>();
 
@@ -29,6 +34,7 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
     const { id, kind, state } = task;
     const { current } = heard;
     if (!isWatched(kind) || task.seriesPath !== openPath) return;
+    if (awaited.some((work) => work === kind)) answeredHere.add(id);
     const isKnown = current.ids.has(id);
     current.ids.add(id);
     setRunning((tasks) => [
@@ -64,6 +70,7 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
     return () => {
       mounted = false;
       stopListening();
+      answeredHere.clear();
     };
   }, []);
 

@@ -10,6 +10,7 @@ import {
 } from '../../../../shared/knowledge/view/graphElements';
 import { isDemanded } from '../../../../shared/knowledge/view/graphFilters';
 import { buildScene } from '../../../../shared/knowledge/view/graphScene';
+import { say } from '../../shared/status/say';
 import type { HoveredNode } from '../canvas/GraphCanvas';
 import { useGraphCanvas } from '../canvas/useGraphCanvas';
 import { type CommitPositions, usePlacement } from '../canvas/usePlacement';
@@ -82,7 +83,10 @@ export function useGraphView(data: GraphData, source: GraphSource) {
 
   function goTo(nodeId: string, act: (node: GraphViewNode) => void): void {
     const [node, at] = [nodeById.get(nodeId), positions?.get(nodeId)];
-    if (node) act(node);
+    if (node) {
+      act(node);
+      say(`Selected: ${nameOf(node)}.`);
+    }
     if (at) canvas.current?.centreOn(at);
   }
 

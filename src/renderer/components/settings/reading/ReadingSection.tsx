@@ -22,25 +22,25 @@ export function ReadingSection({ keyEpochs }: { keyEpochs: Partial<Record<AiProv
             <ProviderChoice choice={choice} onChosen={request.reload} />
             {choice.providers
               .filter(({ accessReady }) => accessReady)
-              .map(({ provider, label }) => (
-                <Card
-                  key={provider}
-                  title={`Models for ${label}`}
-                  actions={
-                    choice.chosen &&
-                    !choice.overridden &&
-                    choice.selected === provider && <Badge tone="accent">Reads your notes</Badge>
-                  }
-                >
-                  <ModelPicker
-                    provider={provider}
-                    label={label}
-                    keyEpoch={keyEpochs[provider]}
-                    onSaved={request.reload}
-                  />
-                  {showsLocalRunControls(provider) && <LocalRunOptions />}
-                </Card>
-              ))}
+              .map(({ provider, label }) => {
+                const readsNotes = choice.chosen && !choice.overridden && choice.selected === provider;
+                return (
+                  <Card
+                    key={provider}
+                    title={`Models for ${label}`}
+                    actions={readsNotes && <Badge tone="accent">Reads your notes</Badge>}
+                  >
+                    <ModelPicker
+                      provider={provider}
+                      label={label}
+                      keyEpoch={keyEpochs[provider]}
+                      readsNotes={readsNotes}
+                      onSaved={request.reload}
+                    />
+                    {showsLocalRunControls(provider) && <LocalRunOptions />}
+                  </Card>
+                );
+              })}
           </>
         )}
       </Loaded>

@@ -18,6 +18,8 @@ export interface ModelPickerProps {
   label: string;
   /** Changes with each key action. What the author has picked outlasts it. */
   keyEpoch: number | undefined;
+  /** The author has chosen this provider. */
+  readsNotes: boolean;
   /** After every save, clear or swap. */
   onSaved(): void;
 }
@@ -26,7 +28,7 @@ export type ModelPickerState = ReturnType<typeof useModelPicker>;
 
 const NO_PICKS: ModelTiers = { triage: '', extraction: '', escalation: '' };
 
-export function useModelPicker({ provider, label, keyEpoch, onSaved }: ModelPickerProps) {
+export function useModelPicker({ provider, label, keyEpoch, readsNotes, onSaved }: ModelPickerProps) {
   const isLocalProvider = !providerNeedsApiKey(provider);
   const [modelsEpoch, setModelsEpoch] = useState(0);
   /** What the last write left in force: a reading that set out before it can't undo it. */
@@ -91,6 +93,7 @@ export function useModelPicker({ provider, label, keyEpoch, onSaved }: ModelPick
     setWritten({ tiers: await taleweft.models.set(provider, picks) });
     setDraft(null);
     check.reload();
+    if (readsNotes) return `Saved. ${label} now reads your notes with these models.`;
     return `Saved. ${label} can now read your notes — now choose it under “Which one reads your notes” above, or nothing will use it.`;
   }
 

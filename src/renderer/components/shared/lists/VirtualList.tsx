@@ -61,7 +61,7 @@ export interface VirtualListProps<Row> {
   details?(row: Row): ReactNode;
   /** Gives each row a tick box, which `labelOf` names for a screen reader. That of a locked row is disabled. */
   ticks?: { of: Ticks<Row>; labelOf(row: Row): string; isLocked?(row: Row): boolean };
-  /** For dragging, or for keys of the page's own. */
+  /** For dragging, for keys of the page's own, or for an `aria-label` where the row doesn't begin with its name. */
   rowEvents?(row: Row, index: number): Omit<ComponentProps<'li'>, 'className' | 'style' | 'ref' | 'onClick'>;
   /** About how tall a row is, for a list of cards: only a few of those are drawn beyond the view. */
   rowRem?: number;
@@ -98,7 +98,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
     if (followed < 0 || followed === current) return;
     if (list.current?.contains(document.activeElement)) focus.follow();
     setVisited({ keys, index: followed });
-  }, [chosen]);
+  }, [chosen, followed < 0]);
 
   /** Null for an event from a dialog or menu that a row has opened. */
   const rowOf = (target: EventTarget) =>

@@ -1,10 +1,19 @@
 import { type FocusEvent, type RefObject, useId, useLayoutEffect, useRef } from 'react';
+import { beginningOf } from '../../../../shared/common/codePoints';
+import { sayPlace } from '../status/say';
 import { controlsOf, focusablesIn } from './focusables';
 import { rowElement } from './useRowsInView';
 
 /** Tells "Accept" from "Reject", so that the focus can go to the same button of another row and never to a different one. */
 const kindOf = (control: HTMLElement): string =>
   control.matches('button') ? `${control.textContent}|${control.querySelector('svg')?.classList}` : control.tagName;
+
+const SPOKEN_LENGTH = 100;
+
+/** Most rows begin with what they are about. The others have a label. */
+const nameOf = (row: HTMLElement): string =>
+  // biome-ignore lint/performance/useDomNodeTextContent: that runs the words of two lines together
+  row.ariaLabel ?? beginningOf(row.innerText.replace(/\s+/g, ' ').trim(), SPOKEN_LENGTH);
 
 /** Rows hold whatever their page draws into them, so they are taken out of the Tab order here and not one by one. */
 function skipOtherRows(list: HTMLElement, current: number, listId: string): void {
@@ -28,7 +37,7 @@ function skipOtherRows(list: HTMLElement, current: number, listId: string): void
  */
 export function useRowFocus(list: RefObject<HTMLElement | null>, current: number, reveal: (index: number) => void) {
   const listId = useId();
-  const focused = useRef<{ control: HTMLElement; kind: string | null } | null>(null);
+  const focused = useRef<{ control: HTMLElement; kind: string | null; row: HTMLElement } | null>(null);
   const mustFollow = useRef(false);
 
   useLayoutEffect(() => {
@@ -47,9 +56,11 @@ export function useRowFocus(list: RefObject<HTMLElement | null>, current: number
     mustFollow.current = false;
     if (!row) return;
     const controls = controlsOf(row);
+    const isOtherRow = focused.current?.row !== row;
     const next = controls.find((control) => kindOf(control) === focused.current?.kind) ?? controls[0];
     next?.focus({ preventScroll: true });
     reveal(current);
+    if (isOtherRow && next !== controls[0]) sayPlace(nameOf(row));
   });
 
   return {
@@ -58,7 +69,7 @@ export function useRowFocus(list: RefObject<HTMLElement | null>, current: number
       mustFollow.current = true;
     },
     noteFocus(control: HTMLElement, row: HTMLElement): void {
-      focused.current = { control, kind: control === controlsOf(row)[0] ? null : kindOf(control) };
+      focused.current = { control, kind: control === controlsOf(row)[0] ? null : kindOf(control), row };
     },
     onBlur({ target }: FocusEvent): void {
       // When the whole window loses the focus, the control keeps it.

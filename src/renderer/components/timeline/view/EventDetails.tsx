@@ -33,7 +33,12 @@ export function EventDetails({
   const { title, description, timeAnchor, anchorKind, duration, uncertain } = event;
   return (
     <Stack>
-      <h3 className="font-serif text-lg leading-snug font-semibold wrap-anywhere text-text-strong">{title}</h3>
+      <h3
+        tabIndex={-1}
+        className="font-serif text-lg leading-snug font-semibold wrap-anywhere text-text-strong outline-none"
+      >
+        {title}
+      </h3>
       <div className="flex flex-wrap gap-1.5">
         <Badge>{`Event ${position} of ${total}`}</Badge>
         {uncertain && <Badge tone="warning">uncertain</Badge>}
