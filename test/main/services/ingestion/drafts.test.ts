@@ -1246,6 +1246,26 @@ test.each([
   expect(getSection(quay)?.body).toContain(proseOf('Quay'));
 });
 
+test('a planned chapter gets what a draft splits off another, also when that is the greater part', async () => {
+  const numbered = novel('Storm', 'Tower', 'Mill').replace(/^([IVX]+)\. \w+$/gm, 'Chapter $1');
+  await read(numbered);
+  const quay = createAuthoredSection(firstBook(), 'The Quay').id;
+  const split = numbered
+    .replace(' Behind the Tower they counted lantern 9', '\n\nChapter III: The Quay\n\n$&')
+    .replace(/Chapter III$/m, 'Chapter IV');
+  expect(await read(split)).toMatchObject({ new: ['The Quay'], cut: [] });
+  expect(getSection(quay)?.body).toContain('lantern 9');
+});
+
+test('a planned chapter gets its words in the book of a typed one, whatever the file is called', async () => {
+  const { id } = createBook({ number: 1, title: 'The Third Tide' });
+  updateSectionBody(createAuthoredSection(id, 'The Forge').id, proseOf('Forge'));
+  const quay = createAuthoredSection(id, 'The Quay').id;
+  await read(`${withQuay('THE QUAY')}\n\nTHE FORGE\n\n${proseOf('Forge')}`);
+  expect(listBooks()).toHaveLength(1);
+  expect(getSection(quay)?.body).toContain(proseOf('Quay'));
+});
+
 test.each([
   { line: 'a signature', text: withQuay('The Quay') },
   {

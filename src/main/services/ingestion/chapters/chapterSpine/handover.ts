@@ -1,10 +1,12 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
 import type { Steps } from '../../../../../shared/common/steps';
+import { isSameTitle } from '../../../../../shared/sections/sameTitle';
 import { isInBook, SECTION_UNPOSITIONED } from '../../../../../shared/types/sections/section';
 import { listTextsBeside } from '../../../../db/queries/sections/chapterSpans';
 import { familiesIn, type OutlineRow, outlineOf, placedRelativeIn } from '../../../../db/queries/sections/spine';
 import { type ChapterText, findAlike, pairChapters } from '../pairChapters';
 import { judgeMissing, type MissingChapters, NONE_MISSING } from './missingChapters';
+import { listPlanned, waitsForText } from './plannedChapters';
 import {
   type FoundChapter,
   openHers,
@@ -96,6 +98,20 @@ function pairWithBook(
   return pairs;
 }
 
+/** What a draft splits off may be a chapter that she has planned. However little is left, that is still the chapter it was. */
+function leaveToPlan(bookId: string, pairs: Handover['pairs'], found: readonly FoundChapter[]): void {
+  const planned = listPlanned(bookId).filter(waitsForText);
+  for (const [chapter, stored] of [...pairs]) {
+    const isPlanned = planned.some(({ title }) => isSameTitle(title, chapter.title));
+    if (!isPlanned || isSameTitle(stored.row.title, chapter.title)) continue;
+    const unpaired = found.filter((each) => !pairs.has(each));
+    const rest = findAlike(stored, unpaired);
+    if (!rest) continue;
+    pairs.delete(chapter);
+    pairs.set(rest, stored);
+  }
+}
+
 /** Whether the chapters of an earlier text come in another order now, those among them that a part has taken over since. */
 function tellsOtherwise({ chapters, deleted }: StoredText, found: readonly FoundChapter[], pairs: Handover['pairs']) {
   const stillThere = new Map(
@@ -141,6 +157,7 @@ export function* handOverDraft(
   const outline = outlineOf(bookId);
   const written = readWrittenHere(bookId);
   const pairs = pairWithBook(stored, written, outline, found);
+  leaveToPlan(bookId, pairs, found);
   const placedFor = placedRelativeIn(outline);
   const hers = openHers(written, placedFor, pairs);
   const { rootOf } = familiesIn(outline);

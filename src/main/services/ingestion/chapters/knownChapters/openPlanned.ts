@@ -8,8 +8,9 @@ import { listSectionsForBook } from '../../../../db/queries/sections/sections';
 import { isInCapitals, readNumeralAlone, withoutMark } from '../../../sections/chapterHeadings';
 import { MIN_CHAPTER_SPAN } from '../../../sections/detection/chapterDetection';
 import { areApart } from '../../../sections/detection/textBody';
-import { findNamesake } from '../chapterSpine/homeBook';
+import { findHome, findNamesake } from '../chapterSpine/homeBook';
 import { listPlanned, waitsForText } from '../chapterSpine/plannedChapters';
+import { readFound } from '../chapterSpine/readChapters';
 import { findOtherDrafts } from '../revisions';
 import { sentencesOf } from '../sharedSentences';
 import { splitBefore } from './openAdded';
@@ -43,9 +44,14 @@ function listAlone({ allLines, lines }: ReadText, chapters: readonly DetectedCha
   });
 }
 
-function* findBookOf(documentId: string, bookTitle: string | null): Steps<string | undefined> {
+function* findBookOf(
+  documentId: string,
+  { bookTitle, chapters }: ChapterSpine,
+  text: string,
+): Steps<string | undefined> {
   const texts = [documentId, ...(yield* findOtherDrafts(documentId))];
-  return texts.flatMap((id) => getBookOfText(id) ?? [])[0] ?? findNamesake(documentId, bookTitle)?.id;
+  const told = texts.flatMap((id) => getBookOfText(id) ?? [])[0];
+  return told ?? (yield* findHome(yield* readFound(text, chapters)))?.id ?? findNamesake(documentId, bookTitle)?.id;
 }
 
 /** Has the chapters begin that the author has planned under the title above them. */
@@ -55,7 +61,7 @@ export function* openPlanned(documentId: string, spine: ChapterSpine, read: Read
     listPlanned(bookId).flatMap((row) => (waitsForText(row) && findTitles(row.title).length > 0 ? row.title : []));
   if (listBooks().every(({ id }) => listWaiting(id).length === 0)) return spine;
   yield;
-  const bookId = yield* findBookOf(documentId, spine.bookTitle);
+  const bookId = yield* findBookOf(documentId, spine, text.text);
   if (bookId === undefined) return spine;
   const waiting = listWaiting(bookId);
   const alone = listAlone(read, spine.chapters);
