@@ -203,6 +203,11 @@ test('a short chapter is no line of the contents because another part has its nu
   expect(detectChapters(parts)).toMatchObject({ confidence: 'high', chapters: { length: 6 } });
 });
 
+test('a chapter is found where the empty line above its heading was forgotten', () => {
+  const text = headed('Chapter 1', 'Chapter 2', 'Chapter 3').replace(/\n+(?=Chapter 2)/, '\n');
+  expect(detectChapters(text)).toMatchObject({ confidence: 'high', chapters: [{}, {}, {}] });
+});
+
 test('a heading at the head of a page needs no empty line above it', () => {
   const pages = headed('Chapter 1', 'Chapter 2', 'Chapter 3').replace(/\n+(?=Chapter)/g, '\n\f');
   expect(detectChapters(pages)).toMatchObject({ confidence: 'high', chapters: [{}, {}, {}] });

@@ -2450,6 +2450,13 @@ test('of a novel that she has mostly written anew here, the export is no second 
   expect([listBooks().length, shown()]).toEqual([1, before]);
 });
 
+test.each(['', '## '])('a chapter gets another title in the draft whose headings become “%sTitle”', async (mark) => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
+  const titlesAlone = novel('Storm', 'Tower', 'Mill', 'Ford').replace(/^[IVX]+\. /gm, mark);
+  expect(await read(titlesAlone.replace(/Tower$/m, 'The Bell'))).toMatchObject({ new: [], cut: [] });
+  expect(listSectionsForBook(firstBook()).map(({ title }) => title)).toEqual(['Storm', 'The Bell', 'Mill', 'Ford']);
+});
+
 test('chapters that were typed here and come back under their titles alone are named, and make no book', async () => {
   const book = createBook({ number: 1, title: 'Salt' }).id;
   for (const chapter of ['Storm', 'Tower', 'Mill'])

@@ -4,7 +4,7 @@ import { endsAsTitle, isInCapitals } from '../chapterHeadings';
 import type { NumberedHeading } from './countedHeadings';
 import { withoutDates } from './diaryDates';
 import type { HeadingRule, ReadHeading } from './headingRules';
-import { areApart, type Body, collapseWs } from './textBody';
+import { areApart, type Body, collapseWs, endsSentence } from './textBody';
 
 /** The headings of a text by one rule, with their titles. */
 
@@ -78,7 +78,7 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     return label && isFull && areApart(next, after) ? plain(next?.text ?? '') : '';
   }
 
-  /** No sentence breaks off behind "Chapter 7". Beneath it, the empty line was forgotten, or stands the next entry of a list. */
+  /** No sentence breaks off behind "Chapter 7": an empty line was forgotten, or the next entry of a list stands beneath. */
   const isLineOfItsOwn = ({ label }: ReadHeading, headingText: string): boolean =>
     label !== undefined && isShortLine(headingText);
 
@@ -94,10 +94,11 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
 
   for (const { heading, at, headingText, charStart } of read) {
     const rest = restOfTitle(heading, at);
+    const above = lines[at - 1];
     const isOwnLine = isLineOfItsOwn(heading, headingText);
-    const standsAlone =
-      (areApart(lines[at - 1], lines[at]) || (isOwnLine && places.has(at - 1))) &&
-      (rest !== '' || areApart(lines[at], lines[at + 1]) || isOwnLine);
+    const endsBeneath = rest !== '' || areApart(lines[at], lines[at + 1]);
+    const followsEnd = places.has(at - 1) || (endsBeneath && endsSentence(above?.text ?? ''));
+    const standsAlone = (areApart(above, lines[at]) || (isOwnLine && followsEnd)) && (endsBeneath || isOwnLine);
     if (isSpaced && !standsAlone) rejected['not-standalone'] += 1;
     else if (heading.isBare) rejected['bare-numeral'] += 1;
     else {

@@ -39,6 +39,9 @@ export function findBody(content: string): Body {
   return { bookTitle: collapseWs(title) || null, bodyStart: startOf(first), bodyEnd: startOf(end), lines, candidates };
 }
 
+const ENDS_SENTENCE = /[.!?…。！？][^\p{L}\p{N}]*$/u;
+export const endsSentence = (line: string): boolean => ENDS_SENTENCE.test(line);
+
 /** A converted PDF has no empty line around a page break, which stands at the head of the next page's first line. */
 export const areApart = (line?: Line, next?: Line): boolean =>
   !line || !next || isBlank(line) || isBlank(next) || /^\s*\f/.test(next.text);

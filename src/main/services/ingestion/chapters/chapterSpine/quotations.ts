@@ -36,7 +36,7 @@ const isIn = ({ documentId, charStart }: Quotation, chapter: ChapterRecord): boo
 const AROUND = 80;
 const NEAREST = 20;
 /** At most so many stand between two words. */
-const MARKS = 4;
+const MARKS = 8;
 
 /** Tells of a quotation what stands around it in its chapter, or else in its text, and whether that says the same twice. */
 function openSurroundings() {
