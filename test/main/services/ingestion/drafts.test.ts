@@ -1223,6 +1223,13 @@ test('a manuscript takes the book of its title, where a chapter was typed before
   expect(getSection(quay)?.body).toContain(proseOf('Quay'));
 });
 
+const frenchQuotes = (text: string): string =>
+  text
+    .replace(/"(?=\w)/g, '« ')
+    .replaceAll('"', ' »')
+    .replaceAll('--', ' – ')
+    .replace(/(?=[?!;])/g, ' ');
+
 const withQuay = (heading: string): string =>
   `${novel('Storm', 'Tower')}\n\n${heading}\n\n${proseOf('Quay')}\n\n${partFrom(3, 'Mill')}`;
 
@@ -1553,15 +1560,22 @@ test.each([
   },
 );
 
-test('a quotation keeps its last mark in a draft that sets other dashes beside it', async () => {
-  const typed = novel('Storm', 'Tower', 'Mill').replaceAll('lantern 19 ', 'lantern 19--');
+test.each([
+  ['It was late.--Mara left', 'It was late.', (text: string) => text.replaceAll('--', ' – ')],
+  ['"Is it let at last?" she said', '"Is it let at last?"', frenchQuotes],
+  [
+    '"He was _very_ late--" she said',
+    'He was _very_ late--"',
+    (text: string) => frenchQuotes(text).replaceAll('_', '*'),
+  ],
+])('of %j, a quotation keeps its marks in a typeset draft', async (sentence, quote, typeset) => {
+  const typed = novel('Storm', 'Tower', 'Mill').replace('Tower.', `Tower. ${sentence}`);
   await read(typed);
-  const quote = 'Behind the Tower they counted lantern 20 1 times before the tide came in.';
   const stated = { field: 'occupation', assertedValue: 'keeper', origin: 'revealed', confidence: 'high' } as const;
   const evidence = [storeText('', typed, sha256(typed)).cite(quote)];
   upsertFact({ ...stated, subjectKind: 'character', subjectRef: 'Mara', evidence });
-  await read(typed.replaceAll('--', ' – '));
-  expect(listFactsForSubject('character', 'Mara')[0]?.evidence.map((one) => one.quote)).toEqual([quote]);
+  await read(typeset(typed));
+  expect(listFactsForSubject('character', 'Mara')[0]?.evidence.map((one) => one.quote)).toEqual([typeset(quote)]);
 });
 
 test('a quotation whose words a draft had changed is found again when a later one has them back', async () => {
