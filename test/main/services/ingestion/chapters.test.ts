@@ -208,6 +208,15 @@ test('a chapter is found where the empty line above its heading was forgotten', 
   expect(detectChapters(text)).toMatchObject({ confidence: 'high', chapters: [{}, {}, {}] });
 });
 
+test.each([
+  'He wrote it.\nChapter 1\n\nShe',
+  'His plan:\n\nChapter 1\nChapter 2\nChapter 3\n\nShe',
+  'Genesis.\nChapter 3\n\nShe',
+])('%j in the midst of a chapter opens none', (mention) => {
+  const text = bookOf('Chapter 1', 30, 'Chapter 2', 30, mention, 30, 'Chapter 3', 30);
+  expect(detectChapters(text)).toMatchObject({ confidence: 'high', chapters: { length: 3 } });
+});
+
 test('a heading at the head of a page needs no empty line above it', () => {
   const pages = headed('Chapter 1', 'Chapter 2', 'Chapter 3').replace(/\n+(?=Chapter)/g, '\n\f');
   expect(detectChapters(pages)).toMatchObject({ confidence: 'high', chapters: [{}, {}, {}] });

@@ -78,9 +78,12 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     return label && isFull && areApart(next, after) ? plain(next?.text ?? '') : '';
   }
 
-  /** No sentence breaks off behind "Chapter 7": an empty line was forgotten, or the next entry of a list stands beneath. */
-  const isLineOfItsOwn = ({ label }: ReadHeading, headingText: string): boolean =>
-    label !== undefined && isShortLine(headingText);
+  /** An empty line may have been forgotten on one side of it. */
+  function mayStandAlone({ label, number }: ReadHeading, at: number): boolean {
+    const [above, line, beneath] = [lines[at - 1], lines[at], lines[at + 1]];
+    const isOwnLine = label !== undefined && number !== undefined && isShortLine(line?.text ?? '');
+    return isOwnLine && (areApart(above, line) || (areApart(line, beneath) && endsSentence(above?.text ?? '')));
+  }
 
   const rejected = countEach(HEADING_REJECTIONS, []);
   const headings: Heading[] = [];
@@ -92,20 +95,27 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     return number;
   }
 
+  const doubtful: Heading[] = [];
   for (const { heading, at, headingText, charStart } of read) {
     const rest = restOfTitle(heading, at);
-    const above = lines[at - 1];
-    const isOwnLine = isLineOfItsOwn(heading, headingText);
-    const endsBeneath = rest !== '' || areApart(lines[at], lines[at + 1]);
-    const followsEnd = places.has(at - 1) || (endsBeneath && endsSentence(above?.text ?? ''));
-    const standsAlone = (areApart(above, lines[at]) || (isOwnLine && followsEnd)) && (endsBeneath || isOwnLine);
-    if (isSpaced && !standsAlone) rejected['not-standalone'] += 1;
+    const standsAlone = areApart(lines[at - 1], lines[at]) && (rest !== '' || areApart(lines[at], lines[at + 1]));
+    const isDoubtful = isSpaced && !standsAlone;
+    if (isDoubtful && !mayStandAlone(heading, at)) rejected['not-standalone'] += 1;
     else if (heading.isBare) rejected['bare-numeral'] += 1;
     else {
       const written = collapseWs(`${heading.title} ${rest}`) || collapseWs(titleBeneath(at));
       const [number, title] = [heading.number ?? numberOf(heading.inWords), written || asWritten(plain(headingText))];
-      headings.push({ ...heading, number, title, headingText, charStart });
+      (isDoubtful ? doubtful : headings).push({ ...heading, number, title, headingText, charStart });
     }
   }
+  // Prose and lists mention chapters too. Only the one that is missing between its neighbours is surely one.
+  const missing = doubtful.filter(({ number, charStart }) => {
+    const before = headings.findLast((heading) => heading.charStart < charStart);
+    const after = headings.find((heading) => heading.charStart > charStart);
+    return (before?.number ?? 0) + 1 === number && (after?.number ?? number + 1) === number + 1;
+  });
+  rejected['not-standalone'] += doubtful.length - missing.length;
+  headings.push(...missing);
+  headings.sort((one, other) => one.charStart - other.charStart);
   return { headings: withoutDates(headings), rejected };
 }
