@@ -2464,13 +2464,17 @@ test('of a novel that she has mostly written anew here, the export is no second 
   expect([listBooks().length, shown()]).toEqual([1, before]);
 });
 
-test.each(['', '## '])('a chapter gets another title in the draft whose headings become “%sTitle”', async (mark) => {
-  await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
-  const titlesAlone = novel('Storm', 'Tower', 'Mill', 'Ford').replace(/^[IVX]+\. /gm, mark);
-  expect(await read(titlesAlone.replace(/Tower$/m, 'The Bell'))).toMatchObject({ new: [], cut: [] });
-  expect(listSectionsForBook(firstBook()).map(({ title }) => title)).toEqual(['Storm', 'The Bell', 'Mill', 'Ford']);
+test.each([
+  { before: '$&', after: '', titles: ['Storm', 'The Bell', 'Mill', 'Ford'] },
+  { before: '$&', after: '## ', titles: ['Storm', 'The Bell', 'Mill', 'Ford'] },
+  { before: 'Chapter $1\n\n', after: '', titles: ['Chapter I', 'Chapter II', 'Chapter III', 'Chapter IV'] },
+])('a chapter whose title changes with the headings, from “$before” to “$after”, stays', async (draft) => {
+  const { before, after, titles } = draft;
+  const headed = (heading: string) => novel('Storm', 'Tower', 'Mill', 'Ford').replace(/^([IVX]+)\. /gm, heading);
+  await read(headed(before));
+  expect(await read(headed(after).replace(/Tower$/m, 'The Bell'))).toMatchObject({ new: [], cut: [] });
+  expect(listSectionsForBook(firstBook()).map(({ title }) => title)).toEqual(titles);
 });
-
 test('chapters that were typed here and come back under their titles alone are named, and make no book', async () => {
   const book = createBook({ number: 1, title: 'Salt' }).id;
   for (const chapter of ['Storm', 'Tower', 'Mill'])

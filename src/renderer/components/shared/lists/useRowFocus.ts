@@ -8,7 +8,7 @@ import { rowElement } from './useRowsInView';
 const kindOf = (control: HTMLElement): string =>
   control.matches('button') ? `${control.textContent}|${control.querySelector('svg')?.classList}` : control.tagName;
 
-const SPOKEN_LENGTH = 100;
+const SPOKEN_LENGTH = 300;
 
 /** Most rows begin with what they are about. The others have a label. */
 const nameOf = (row: HTMLElement): string =>

@@ -161,15 +161,17 @@ function findByFirstLines(search: Search, chapter: KnownChapter): Place | null {
 /** Its heading may have lost its number in the same draft that gives it another title. */
 function findRetitled(search: Search, chapter: KnownChapter): Place | null {
   const { lines, findLines } = search.read;
+  const former = titleOf(chapter);
   const isOfHeading = (line: string, at: number): boolean =>
-    at === 0 || titlesIn(line).some((title) => isSameTitle(title, chapter.title));
+    at === 0 || titlesIn(line).some((title) => isSameTitle(title, former));
   const prose = chapter.openingLines.filter((line, at) => !isOfHeading(line, at));
   const beginnings = prose.flatMap((own, index) => findLines(own).map((at) => at - index));
   const line = findLikest(search, beginnings, (at) => countWords(search, chapter, lines[at]?.start));
   const heading = line && findFormerTitle(search, lines.indexOf(line));
   if (!heading) return null;
   const { start, text } = heading;
-  return { charStart: start, proseStart: start, headingText: text, title: withoutMark(text) };
+  const title = isNumberAlone(chapter.title) ? chapter.title : withoutMark(text);
+  return { charStart: start, proseStart: start, headingText: text, title };
 }
 
 const findPlace = (search: Search, chapter: KnownChapter): Place | null =>
