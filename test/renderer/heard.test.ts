@@ -106,7 +106,7 @@ test('of the hundreds of steps of a reading, its beginning and its end are heard
   await heard();
   const step = (detail: string) => push('task:update', task({ detail }));
   await step('passage 1 of 400');
-  expect((await heard()).join(' ')).toContain('Ingest salt.md: Reading your chapters');
+  await expect.poll(heard).toEqual([expect.stringContaining('Ingest salt.md: Reading your chapters')]);
   for (let passage = 2; passage < 9; passage += 1) await step(`passage ${passage} of 400`);
   expect(await heard()).toEqual([]);
   await push('task:update', task({ state: 'done', outcome: { count: 12, noun: 'things to review' } }));
