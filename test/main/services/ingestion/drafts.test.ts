@@ -2011,6 +2011,18 @@ test('she is told of every chapter that keeps her words, and how to have those o
   expect(getSection(idOf('Storm'))?.body).toContain('7, 1 times');
 });
 
+test('a chapter that still has the name of its planning is known again under a heading in capitals', async () => {
+  await read(novel('Storm', 'Tower', 'Mill').replace(/^([IVX]+)\. \w+$/gm, 'Chapter $1'));
+  const { id } = createAuthoredSection(firstBook(), 'Chapter 4 (Planning)');
+  updateSectionBody(id, proseOf('Weir').replaceAll('. ', '.\n\n'));
+  const [file = ''] = exported();
+  const retitled = file.replace('Chapter 4 (Planning)', 'CHAPTER IV (PLANNING)');
+  for (const text of [retitled, file, retitled]) {
+    expect(await read(text)).toMatchObject({ new: [], cut: [] });
+    expect(exported()).toEqual([file]);
+  }
+});
+
 /** "Mill: II. Mill" and the end of each chapter of the first book. */
 const shown = (): string[] =>
   listSectionsForBook(firstBook()).map(

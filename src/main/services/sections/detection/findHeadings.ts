@@ -112,7 +112,7 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
   const missing = doubtful.filter(({ number, charStart }) => {
     const before = headings.findLast((heading) => heading.charStart < charStart);
     const after = headings.find((heading) => heading.charStart > charStart);
-    return (before?.number ?? 0) + 1 === number && (after?.number ?? number + 1) === number + 1;
+    return (before?.number ?? 0) + 1 === number && after?.number === number + 1;
   });
   rejected['not-standalone'] += doubtful.length - missing.length;
   headings.push(...missing);
