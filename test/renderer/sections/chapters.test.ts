@@ -318,7 +318,7 @@ test('a way to another page waits for the save under way, which no second answer
   await page.getByLabel('Chapter title').fill('Low Water');
   await prose.fill('Rain.');
   await press('Save');
-  expect(await page.getByLabel('What this chapter is for').isEditable()).toBe(false);
+  await expect.poll(() => page.getByLabel('What this chapter is for').isEditable()).toBe(false);
   await press(/Ford/);
   await page.getByRole('dialog').getByRole('button', { name: 'Discard' }).dispatchEvent('click');
   renaming.arrive();
