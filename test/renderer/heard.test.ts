@@ -100,7 +100,7 @@ test('a button that goes on to another row says whose it is now', async () => {
 });
 
 test('of the hundreds of steps of a reading, its beginning and its end are heard', async () => {
-  const { push, sees, heard } = await openStory();
+  const { page, push, sees, heard } = await openStory();
   await push('ready:navigate', '/ingestion');
   await sees('Ingestion Review');
   await heard();
@@ -113,4 +113,10 @@ test('of the hundreds of steps of a reading, its beginning and its end are heard
   expect((await heard()).join(' ')).toContain('Your story bible is ready — 12 things to review.');
   await push('task:update', task({ id: 'b', state: 'failed', error: 'The key was refused.' }));
   expect((await heard()).join(' ')).toMatch(/Nothing was added\. .*The key was refused\.$/);
+  // The answers that were paid for by then are still fetched.
+  await push('task:update', task({ id: 'b', stage: 'answers-withheld' }));
+  await expect.poll(heard).toEqual([expect.stringContaining('check your AI key in Settings')]);
+  await push('task:update', task({ id: 'b', state: 'done', outcome: { count: 12, noun: 'things to review' } }));
+  expect((await heard()).join(' ').match(/Your story bible is ready/g)).toHaveLength(1);
+  await page.getByText('The key was refused.').waitFor({ state: 'detached' });
 });

@@ -1,4 +1,4 @@
-import { READ_THE_REST } from '../tasks/taskNarration';
+import { narrateTask, READ_THE_REST } from '../tasks/taskNarration';
 import type { TaskKind, TaskRecord } from '../types/app/task';
 import type { ChapterSpineSummary, DocumentSpineResult } from '../types/ingestion/chapterSpine';
 import type { ConsolidationSummary } from '../types/ingestion/consolidation';
@@ -24,7 +24,10 @@ export const isWatched = (kind: TaskKind): boolean => kind in TASK_VERBS;
 const taskVerb = (kind: TaskKind): string => TASK_VERBS[kind] ?? '';
 
 /** For who has left the page meanwhile, and with it the answer that says more. */
-export const passEndSentence = ({ kind, error = '' }: TaskRecord): string => `${taskVerb(kind)} is done: ${error}.`;
+export function endSentence(task: TaskRecord): string {
+  const { kind, error = '' } = task;
+  return isPass(kind) ? `${taskVerb(kind)} is done: ${error}.` : `${narrateTask(task, Date.now()).headline}.`;
+}
 
 /** Null for a task that is done: what it came to is in the answer to whoever began it. */
 export function taskSentence({ kind, state, stage, detail, error = '' }: TaskRecord): string | null {

@@ -47,6 +47,9 @@ export const STAGE_NARRATION = {
 } as const;
 export type TaskStage = keyof typeof STAGE_NARRATION;
 
+/** In these, nothing goes on until the author has done something. */
+export const STUCK_STAGES: ReadonlySet<TaskStage> = new Set(['waiting-local', 'answers-withheld']);
+
 type Headlines = Partial<Record<TaskKind, string>>;
 
 export const READY_HEADLINE: Headlines = {

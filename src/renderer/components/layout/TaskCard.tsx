@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { elapsedMs, narrateTask } from '../../../shared/tasks/taskNarration';
+import { elapsedMs, narrateTask, STUCK_STAGES } from '../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../shared/types/app/task';
 import { isEndToldOnPage } from '../ingestion/runs/useWatchedTasks';
 import { Button, IconButton } from '../shared/buttons/Button';
@@ -33,7 +33,8 @@ export function TaskCard({
   const { id, title, state, stage, detail, progress, error, batchId, cancellable } = task;
   const { headline, detail: counts, about, flourish } = narrateTask(task, now);
   const [cancelling, setCancelling] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: of its hundreds of steps, only the first and the last are said
+  const isStuck = state === 'running' && STUCK_STAGES.has(stage);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its hundreds of other steps aren't said
   useEffect(() => {
     if (isEndToldOnPage(task)) return;
     const words = [`${title}: ${headline}.`, counts, state === 'failed' && error].filter(Boolean).join(' ');
@@ -41,7 +42,7 @@ export function TaskCard({
     // Of a task that ends at once, the beginning would be heard after what it came to.
     const timer = setTimeout(say, LONGER_THAN_AT_ONCE_MS, words);
     return () => clearTimeout(timer);
-  }, [state]);
+  }, [state, isStuck]);
 
   function cancel(): void {
     setCancelling(true);

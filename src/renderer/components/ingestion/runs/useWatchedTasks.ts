@@ -1,11 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import {
-  isPass,
-  isWatched,
-  type PassKind,
-  passEndSentence,
-  taskSentence,
-} from '../../../../shared/ingestion/runSentences';
+import { endSentence, isPass, isWatched, type PassKind, taskSentence } from '../../../../shared/ingestion/runSentences';
 import type { TaskRecord } from '../../../../shared/types/app/task';
 import { useSeriesStore } from '../../../stores/seriesStore';
 import type { Banner } from '../useBanner';
@@ -28,13 +22,22 @@ const toldPasses = new Set<string>();
 export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnded: (task: TaskRecord) => void) {
   const [running, setRunning] = useState<readonly Pick<TaskRecord, 'id' | 'kind'>[]>([]);
   const openPath = useSeriesStore(({ activeSeries }) => activeSeries?.dbPath);
-  const heard = useRef({ ids: new Set<string>(), sentence: '', promotionId: '', answeredId: '' });
+  const heard = useRef({
+    ids: new Set<string>(),
+    failedIds: new Set<string>(),
+    sentence: '',
+    promotionId: '',
+    answeredId: '',
+  });
 
   const follow = useEffectEvent((task: TaskRecord) => {
     const { id, kind, state } = task;
     const { current } = heard;
     if (!isWatched(kind) || task.seriesPath !== openPath) return;
-    if (awaited.some((work) => work === kind)) answeredHere.add(id);
+    // Its answers may still come after it has failed, and then no press waits for them.
+    const hasFailed = current.failedIds.has(id);
+    if (state === 'failed') current.failedIds.add(id);
+    if (hasFailed || awaited.some((work) => work === kind)) answeredHere.add(id);
     const isKnown = current.ids.has(id);
     current.ids.add(id);
     setRunning((tasks) => [
@@ -44,8 +47,8 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
     if (id === current.answeredId) return;
     if (kind === 'promote') current.promotionId = id;
 
-    const isToldHere = isPass(kind) && state === 'done' && !awaited.includes(kind);
-    const sentence = isToldHere ? passEndSentence(task) : taskSentence(task);
+    const isToldHere = state === 'done' && (hasFailed || (isPass(kind) && !awaited.includes(kind)));
+    const sentence = isToldHere ? endSentence(task) : taskSentence(task);
     if (isPass(kind) && state !== 'running') toldPasses.add(id);
     if (sentence === null) banner.withdraw(current.sentence);
     else if (state !== 'running') banner.say(sentence, state === 'failed' ? 'danger' : 'info');
