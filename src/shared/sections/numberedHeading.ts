@@ -1,4 +1,5 @@
 import { parseRoman } from '../common/romanNumerals';
+import { withEmptyLines } from './paragraphLines';
 
 /** What the novels of several languages call a chapter, as part of a pattern. */
 export const CHAPTER_WORDS = 'chapter|chapitre|глава|kapitel|cap[ií]tulo';
@@ -56,9 +57,12 @@ const NUMBERINGS = [
   numbering(`(?:\\d{1,3}|[IVXLCDM]+)[.:*_ ]*(?=\\n|$)|(?![LC]\\.)[IVXLC]+\\. |\\d{1,3}\\. (?=${TITLE_ALONE})`, 'gu'),
 ];
 
+/** No text has an empty line like it, so it can be taken out again. */
+const ADDED = '\n\u2029\n';
+
 /** The same text, with blanks in the place of what numbers its chapters: all else stays where it stands. */
 export const withoutChapterNumbers = (text: string): string =>
   NUMBERINGS.reduce(
     (rest, pattern) => rest.replace(pattern, (_, above: string, number: string) => above + ' '.repeat(number.length)),
-    text,
-  );
+    withEmptyLines(text, ADDED),
+  ).replaceAll(ADDED, '\n');

@@ -12,7 +12,7 @@ import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { underNames } from '../chapters/changedNames';
 import { asFound } from '../findings/corrections';
-import { isNamedBeside, isSamePayload, type Named } from '../findings/itemMerge';
+import { isCutShort, isNamedBeside, isSamePayload, type Named } from '../findings/itemMerge';
 import { EDGE_KEYS } from '../findings/recordFields';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { openDraftNames, sayFormerName } from '../names/earlierNames';
@@ -90,12 +90,10 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const seen = first && refused.includes(first) ? first : undefined;
     const kept = seen && payloadOf(names, asFound(seen));
     const rationale = underNames(names, seen?.rationale ?? '');
-    // It names a few of the values that gave way, and only counts the others.
-    const isCutShort = / \(\+\d+ more\)\.$/.test(rationale);
     return Object.entries(said).every(
       ([field, value]) =>
         isToldIn(refused, { [field]: value }) ||
-        (isCutShort && !isEmptyValue(kept?.[field])) ||
+        (isCutShort(rationale) && !isEmptyValue(kept?.[field])) ||
         isNamedBeside(rationale, field, kept?.[field], value),
     );
   }

@@ -144,6 +144,9 @@ export function nameConflicts(conflicts: readonly ValueConflict[]): string {
   return `${named.join('; ')}${more}.`;
 }
 
+/** Whether a finding's card only counts some of the values that gave way. */
+export const isCutShort = (rationale: string): boolean => / \(\+\d+ more\)\.$/.test(rationale);
+
 /** Whether a finding's card names a value beside the one that it keeps. Nothing else tells what gave way. */
 export const isNamedBeside = (rationale: string, field: string, kept: unknown, value: unknown): boolean =>
   !isEmptyValue(kept) &&
