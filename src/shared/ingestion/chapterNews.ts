@@ -23,6 +23,7 @@ function changesOf(spine: PersistedSpine, chaptersDetected: number): string[] {
     joinedBooks.length > 0 && `Parts of the same novel, and now in this book: ${listTitles(joinedBooks)}.`,
     news.new.length > 0 && `New in the book: ${listTitles(news.new)}.`,
     news.cut.length > 0 && `Cut, and kept beside the book, from where you can put it back: ${listTitles(news.cut)}.`,
+    news.joined.length > 0 && `Part of another chapter now, as in the text: ${listTitles(news.joined)}.`,
     news.stillNamed > 0 &&
       `${counted(news.stillNamed, 'mention')} of a cut number stayed in reveals, payoffs, arcs or drafts. Have another look there.`,
     news.moved.length > 0 && `Moved, as in the text: ${listTitles(news.moved)}.`,

@@ -53,6 +53,8 @@ export interface ChapterNews {
   new: string[];
   /** No longer in the text: they stand beside the book now. */
   cut: string[];
+  /** The text has them in another chapter now. */
+  joined: string[];
   moved: string[];
   /** The text lacks more than it has: it is a part of the book, and these stay as they are. */
   kept: string[];

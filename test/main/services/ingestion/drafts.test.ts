@@ -1213,6 +1213,23 @@ test('a book that is only planned gets its words from the file of its name, and 
   ]);
 });
 
+test('a book that is only planned gets its words from a file of any name that has its chapters', async () => {
+  await read(novel('Storm', 'Tower'));
+  const { id } = createBook({ number: 2, title: 'The Third Tide' });
+  for (const title of ['Prologue', 'Gate', 'Inn']) createAuthoredSection(id, title);
+  const prologue = (name: string): string => `Prologue\n\n${proseOf(name)}\n\n`;
+  await read(prologue('Ford') + novel('Mill', 'Quay'), { title: 'another.md' });
+  expect(listSectionsForBook(id).every(({ body }) => body === '')).toBe(true);
+  await read(prologue('Dawn') + novel('Gate', 'Inn', 'Wharf'), { title: 'draft two.md' });
+  expect(listBooks()).toHaveLength(3);
+  expect(listSectionsForBook(id).map(({ title, body }) => [title, body !== ''])).toEqual([
+    ['Prologue', true],
+    ['Gate', true],
+    ['Inn', true],
+    ['Wharf', true],
+  ]);
+});
+
 test('a manuscript takes the book of its title, where a chapter was typed before, and tells what was planned there', async () => {
   const { id } = createBook({ number: 1, title: 'The Third Tide' });
   updateSectionBody(createAuthoredSection(id, 'The Forge').id, 'Only here.');
@@ -1718,13 +1735,16 @@ test.each([
     text: 'a part in which two are one',
     chapters: ['Storm', 'Tower', 'Mill'],
     joins: 'Mill',
-    cuts: ['Mill'],
     keeps: NOVEL.slice(3),
   },
 ])('of a novel that comes back as $text, nothing is lost or stands twice', async (draft) => {
   const { chapters, joins, cuts = [], keeps = [] } = draft;
   await read(novel(...NOVEL));
-  expect(await read(novel(...chapters).replace(`III. ${joins}\n\n`, ''))).toMatchObject({ cut: cuts, kept: keeps });
+  expect(await read(novel(...chapters).replace(`III. ${joins}\n\n`, ''))).toMatchObject({
+    cut: cuts,
+    joined: joins ? [joins] : [],
+    kept: keeps,
+  });
   const book = exported().join();
   for (const name of [...chapters, ...keeps]) expect(book.split(`${name}. Behind`)).toHaveLength(2);
   expect(listChapters(firstBook())).toHaveLength(chapters.length + keeps.length - (joins ? 1 : 0));

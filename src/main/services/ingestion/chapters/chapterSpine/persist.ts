@@ -85,7 +85,7 @@ type Chapters = Omit<Handover, 'bookId'>;
 
 /** Nothing is deleted: what the text has no longer stands beside the book from now on. */
 function writeChapters(document: StoredDocument, bookId: string, text: Chapters): ChapterNews & { created: number } {
-  const { found, deleted, pairs, cut, kept, isReordered } = text;
+  const { found, deleted, pairs, cut, joined, kept, isReordered } = text;
   const documentId = document.id;
   const outline = outlineOf(bookId);
   const before = placedIn(outline);
@@ -147,10 +147,12 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
 
   const titles = new Map(outlineOf(bookId).map(({ id, title }) => [id, title]));
   const titlesOf = (ids: readonly string[]) => ids.map((id) => titles.get(id) ?? '');
+  const retold = new Set(joined.map(({ row }) => placeOf(row.id)));
   return {
     new: titlesOf(after.filter((id) => entering.includes(id) || begun.includes(id))),
     moved: titlesOf(movedBetween(missingIn(before, begun), after)),
-    cut: titlesOf(leaving),
+    cut: titlesOf(leaving.filter((id) => !retold.has(id))),
+    joined: titlesOf(leaving.filter((id) => retold.has(id))),
     kept: kept.map(({ title }) => title),
     leftOut,
     deleted: deleted.map(({ title }) => title),
