@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
-import { type KeyboardEvent, useMemo, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { counted } from '../../shared/common/counted';
 import { buildRunIndex, datedReadings, resolveCandidateAttribution } from '../../shared/facts/candidateAttribution';
@@ -46,6 +46,12 @@ export function IngestionReviewPage() {
   // The audit takes the place of the list. Once opened it stays, so that the way back from a finding costs no second run.
   const [audit, setAudit] = useState<'unopened' | 'open' | 'investigating' | 'closed'>('unopened');
   const auditing = audit === 'open';
+  const candidates = useRef<HTMLElement>(null);
+  const draftAudit = useRef<HTMLElement>(null);
+  useEffect(() => {
+    // The button that was pressed is gone with what it stood in.
+    if (audit !== 'unopened') (auditing ? draftAudit : candidates).current?.focus({ preventScroll: true });
+  }, [audit, auditing]);
   function openFindingMaterial({ subjectRef, title }: DraftFinding): void {
     const search = subjectRef ?? title;
     review.changeFilter({ status: 'all', type: 'all', quality: 'all', relevance: 'all', search });
@@ -89,8 +95,14 @@ export function IngestionReviewPage() {
           )}
           <UnlinkedSettings />
         </div>
-        {!auditing && <Candidates review={review} pastRuns={pastRuns.data} />}
-        <section hidden={!auditing} aria-label="Draft audit" className="min-h-64 grow overflow-y-auto">
+        {!auditing && <Candidates frame={candidates} review={review} pastRuns={pastRuns.data} />}
+        <section
+          ref={draftAudit}
+          tabIndex={-1}
+          hidden={!auditing}
+          aria-label="Draft audit"
+          className="min-h-64 grow overflow-y-auto outline-none"
+        >
           {audit !== 'unopened' && (
             <DraftAuditPane runs={pastRuns} onOpen={openFindingMaterial} onClose={() => setAudit('closed')} />
           )}
@@ -128,7 +140,15 @@ function UnlinkedSettings() {
   );
 }
 
-function Candidates({ review, pastRuns }: { review: CandidateReview; pastRuns: IngestionRun[] | null }) {
+function Candidates({
+  frame,
+  review,
+  pastRuns,
+}: {
+  frame: RefObject<HTMLElement | null>;
+  review: CandidateReview;
+  pastRuns: IngestionRun[] | null;
+}) {
   const runIndex = useMemo(() => buildRunIndex(pastRuns ?? []), [pastRuns]);
   const attributionOf = (runId: string | null) => resolveCandidateAttribution(runId, runIndex);
   const readings = useMemo(() => datedReadings(pastRuns ?? []), [pastRuns]);
@@ -147,8 +167,13 @@ function Candidates({ review, pastRuns }: { review: CandidateReview; pastRuns: I
   return (
     <Loaded request={review.listing}>
       {(listing) => (
-        // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the list and of the buttons in it
-        <div onKeyDown={rule} className="flex grow flex-col">
+        <section
+          ref={frame}
+          aria-label="Candidates"
+          tabIndex={-1}
+          onKeyDown={rule}
+          className="flex grow flex-col outline-none"
+        >
           {listing.counts.all === 0 ? (
             <EmptyPage text="Nothing waits for review. Read a manuscript or your notes in, and what was found is listed here with the words it came from.">
               <Note>
@@ -167,7 +192,7 @@ function Candidates({ review, pastRuns }: { review: CandidateReview; pastRuns: I
               </div>
             </>
           )}
-        </div>
+        </section>
       )}
     </Loaded>
   );

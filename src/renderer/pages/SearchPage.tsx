@@ -15,6 +15,7 @@ import { Page } from '../components/shared/layout/Page';
 import { Stack } from '../components/shared/layout/Stack';
 import { Failure } from '../components/shared/status/Failure';
 import { Note } from '../components/shared/status/Note';
+import { useArriving } from '../components/shared/status/useArriving';
 
 const ALL_KINDS = optionsOf(SEARCH_ENTITY_LABELS);
 
@@ -82,10 +83,13 @@ export function SearchPage() {
 
 /** Says what was not searched, so that an empty answer isn't taken for an absence in the book. */
 function NoMatches({ query }: { query: string }) {
+  const isArriving = useArriving('status');
   const [uncovered, shallow] = [uncoveredDomains(), shallowDomains()];
   return (
     <Stack>
-      <p role="status" className="wrap-anywhere">{`No matches for «${query}».`}</p>
+      <p role="status" className="wrap-anywhere">
+        <span aria-hidden={isArriving}>{`No matches for «${query}».`}</span>
+      </p>
       <Note tone="plain">{TYPED_HERE}</Note>
       <Note tone="plain">{UNPROMOTED}</Note>
       <Note>{UNSEARCHED_FIELDS}</Note>

@@ -6,6 +6,7 @@ import { ask, openHandlerContext } from '../../main/ipc-handlers/handlerContext'
 import { faultsOf } from '../faultsOf';
 import { openGallery } from '../gallery/openGallery';
 import type { Answers } from '../kit';
+import { listenTo } from '../listenTo';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
 
@@ -68,8 +69,11 @@ test('typing outlasts the playhead, and each write is told in the History and un
   await sees('Position: 20 → 45');
   expect(await faultsOf(page, 'editor')).toEqual([]);
 
+  const heard = await listenTo(page);
+  await heard();
   await button('Undo edit "Ball"').click();
   await button('Undo create "Ball"').waitFor();
+  expect((await heard()).join(' ')).toContain('Now at: Undo create "Ball".');
   expect(await eventsTitled('Ball')).toMatchObject([{ seqIndex: 20 }]);
   await button('Undo create "Ball"').click();
   await button('Undo create "Ball"').waitFor({ state: 'detached' });

@@ -56,7 +56,7 @@ export function DraftAuditPanel({
   const own = byScope.get('from-this-draft') ?? [];
   return (
     <>
-      <Head audit={audit} />
+      <Head audit={audit} found={own.length} />
       <Section title={`From this ingest · ${own.length}`}>
         {own.length === 0 ? (
           <Note>{nothingFlagged(audit)}</Note>
@@ -88,9 +88,12 @@ const nothingFlagged = ({ summary: { ranChecks, blockedChecks } }: DraftAudit): 
     ? `Nothing was flagged by the ${ranChecks} check(s) that ran — but ${blockedChecks} could not run at all (below).`
     : `Nothing was flagged by any of the ${ranChecks} checks that ran.`;
 
-function Head({ audit: { summary, readiness, run, warnings } }: { audit: DraftAudit }) {
+function Head({ audit: { summary, readiness, run, warnings }, found }: { audit: DraftAudit; found: number }) {
   return (
     <Stack>
+      <div className="sr-only">
+        <Note role="status">{`The audit found ${found} in this ingest.`}</Note>
+      </div>
       <p>
         <strong className="font-semibold text-text-strong">{`${summary.ranChecks} of ${readiness.length} checks ran`}</strong>
         {run && (

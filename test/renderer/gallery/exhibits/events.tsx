@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Button } from '../../../../src/renderer/components/shared/buttons/Button';
+import { UndoButton } from '../../../../src/renderer/components/shared/buttons/UndoButton';
 import { Failure } from '../../../../src/renderer/components/shared/status/Failure';
 import { EventEditor } from '../../../../src/renderer/components/timeline/events/EventEditor';
 import { useEventWrites } from '../../../../src/renderer/components/timeline/events/useEventWrites';
@@ -31,7 +32,7 @@ export function Exhibit() {
     <div className="w-80 space-y-3 bg-surface p-3">
       <h1>Events</h1>
       <Button onClick={() => setPlayhead(playhead + 10)}>Play on</Button>
-      {writes.undoText && <Button onClick={() => void writes.handleUndo()}>{writes.undoText}</Button>}
+      {writes.undoText && <UndoButton words={writes.undoText} onClick={() => writes.handleUndo()} />}
       {selected && !timeline.loading && <Button onClick={() => setMode('edit')}>Edit</Button>}
       <Failure sentence={runner.failure} />
       {mode && (

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import type { MoverOnLeg } from '../../../../shared/map/movement/choreography';
 import { moverKeyOf, moverMember } from '../../../../shared/map/movement/moverKeys';
-import { Button } from '../../shared/buttons/Button';
+import { UndoButton } from '../../shared/buttons/UndoButton';
 import { Stack } from '../../shared/layout/Stack';
 import { Failure } from '../../shared/status/Failure';
 import { useStage } from '../playback/useChoreography';
@@ -19,11 +19,7 @@ export function MoverSelectedBlock({ ed }: { ed: MoverEditor }) {
     <Stack>
       <FollowedMoverLine ed={ed} />
       {ed.selectedMover && <SelectedStops ed={ed} moverKey={ed.selectedMover} />}
-      {ed.undoText && (
-        <Button small disabled={ed.moverWriting} onClick={ed.handleUndo}>
-          {ed.undoText}
-        </Button>
-      )}
+      {ed.undoText && <UndoButton words={ed.undoText} disabled={ed.moverWriting} onClick={ed.handleUndo} />}
       <Failure sentence={ed.moverError} />
     </Stack>
   );

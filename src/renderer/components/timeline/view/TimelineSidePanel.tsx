@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { revealChapterOf } from '../../../../shared/timeline/layout/arrangement';
 import { sceneOptionsOf } from '../../../../shared/timeline/storyEvents';
 import { Button } from '../../shared/buttons/Button';
+import { UndoButton } from '../../shared/buttons/UndoButton';
 import { bringIntoView } from '../../shared/layout/bringIntoView';
 import { Note } from '../../shared/status/Note';
 import { EventEditor } from '../events/EventEditor';
@@ -62,16 +63,14 @@ export function TimelineSidePanel({
       <header className="flex flex-wrap items-center gap-1 @2xl:flex-nowrap">
         {heading}
         {writes.undoText && (
-          <Button
-            small
+          <UndoButton
+            words={writes.undoText}
             tone="quiet"
             hint={writes.undoText}
             disabled={writes.writing}
             className="min-w-0 shrink!"
             onClick={() => writes.handleUndo()}
-          >
-            <span className="truncate">{writes.undoText}</span>
-          </Button>
+          />
         )}
         <Button small onClick={() => selection.setEditorMode('create')}>
           New scene
