@@ -28,6 +28,12 @@ export function readNumbered(
   return { number, rest: examined.slice(opening.length), isBare, mayBeInitial: INITIAL.test(trimmed) };
 }
 
+const ONES = 'one two three four five six seven eight nine'.split(' ');
+const TEENS = 'ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(' ');
+const TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ');
+/** From one to ninety-nine. */
+export const NUMBER_WORDS = [...ONES, ...TEENS, ...TENS.flatMap((ten) => [ten, ...ONES.map((one) => `${ten}-${one}`)])];
+
 const BLANKS = '[^\\S\\n]+';
 /** "the First", "двадцать первая": a number that no table knows, and so up to two words of any kind. */
 const IN_WORDS = `(?:the${BLANKS})?\\p{L}+(?:(?:-|${BLANKS})\\p{L}+)?`;
@@ -50,7 +56,7 @@ const TITLE_ALONE = `(?!${DAYS}|${DAYS.toUpperCase()})\\p{Lu}[^\\n\\d]*[\\p{L}?!
 
 const NUMBERINGS = [
   numbering(
-    `(?:${CHAPTER_WORDS})${BLANKS}(?:\\d+|[IVXLCDM]+)(?![\\p{L}\\d])[.:*_ –—-]*|(?:${WORDED_NUMBERS})(?:[.:*_ –—-]+|(?=\\n|$))`,
+    `(?:${CHAPTER_WORDS})${BLANKS}(?:\\d+|[IVXLCDM]+)(?![\\p{L}\\d])[.:*_ –—-]*|(?:${WORDED_NUMBERS})(?:[.:*_ –—-]+|(?=\\n|$))|(?:${NUMBER_WORDS.join('|').replaceAll('-', '[ -]')})(?=\\n|$)`,
     'giu',
   ),
   // "C. Dickens" is somebody.

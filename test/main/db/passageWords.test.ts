@@ -12,6 +12,7 @@ test.each([
   [`${LONG}\nChapter 5\nThe Quay\n${LONG}`, `${LONG}\n\nCHAPTER VI\n\nTHE QUAY\n\n${LONG}`],
   ['Chapter 5: Fog\n\nIt rained.', 'CHAPTER VI\n\nFog\n\nIt rained.'],
   ['# Chapter One\n\nIt rained.', 'Chapter Twenty-One\n\nIt rained.'],
+  ['Four\n\nFog\n\nIt rained.', 'TWENTY-ONE\n\nFog\n\nIt rained.'],
   ['# Fog\n\nIt rained.', 'Fog\n\nIt rained.'],
   ['IV. Fog\n\nIt rained.\n\nV. Rain', 'XII. Fog\n\nIt rained.\n\nI. Rain'],
   ['7. The Quay at Suez\n\nIt rained.', 'Chapter 8: The Quay at Suez\n\nIt rained.'],

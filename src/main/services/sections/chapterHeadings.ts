@@ -1,7 +1,7 @@
 import { parseRoman } from '../../../shared/common/romanNumerals';
 import { wordTokens } from '../../../shared/facts/quotes/wordAlignment';
 import { skeletonText } from '../../../shared/facts/quotes/wordSkeleton';
-import { CHAPTER_WORDS, readNumbered, WORDED_NUMBERS } from '../../../shared/sections/numberedHeading';
+import { CHAPTER_WORDS, NUMBER_WORDS, readNumbered, WORDED_NUMBERS } from '../../../shared/sections/numberedHeading';
 import { isSameTitle } from '../../../shared/sections/sameTitle';
 
 /**
@@ -17,12 +17,13 @@ export function readWordedHeading(line: string): string | null {
   return heading && (heading[1] ?? '');
 }
 
-const NUMERAL_ALONE = /^(?:#{1,6}\s+)?([IVXLCDM]+|\d{1,3})\.?$/;
+const NUMERAL_ALONE = /^(?:#{1,6}\s+)?(?:([IVXLCDM]+|\d{1,3})\.?|([A-Z][A-Za-z]+(?:[ -][A-Za-z]+)?))$/;
 
-/** The number in "IV" or "4.", where the line holds no more. */
+/** The number in "IV", "4." or "Four", where the line holds no more. */
 export function readNumeralAlone(line: string): number | null {
-  const [, numeral = ''] = NUMERAL_ALONE.exec(line.trim()) ?? [];
-  return parseRoman(numeral) ?? (Number(numeral) || null);
+  const [, numeral = '', words = ''] = NUMERAL_ALONE.exec(line.trim()) ?? [];
+  const number = Number(numeral) || NUMBER_WORDS.indexOf(words.toLowerCase().replace(' ', '-')) + 1;
+  return parseRoman(numeral) ?? (number || null);
 }
 
 /** In the languages of the chapter words. */

@@ -56,6 +56,9 @@ test.each([
   { headings: ['CHAPTER ONE - SALT', 'Chapter Twenty-Two – Tar'], titles: ['SALT', 'Tar'] },
   { headings: ['Chapter One', 'Chapter Two', 'Chapter houses are old.'], titles: ['Chapter One', 'Chapter Two'] },
   { headings: ['PREMIÈRE PARTIE\n\nI', 'II', 'DEUXIÈME PARTIE\n\nI', 'II'], titles: ['I', 'II', 'I', 'II'] },
+  { headings: ['ONE', 'TWO', 'THREE'], titles: ['ONE', 'TWO', 'THREE'] },
+  { headings: ['Twenty\n\nThe Quay', 'Twenty-One\n\nThe Bell'], titles: ['The Quay', 'The Bell'] },
+  { headings: ['One', 'Two of us.', 'Three!'], titles: [], confidence: 'none' },
   { headings: ['I. Salt', 'I', 'II', 'II. Tar'], titles: ['Salt', 'Tar'] },
   { headings: ['1 THE FORD', '## 2 THE INN', 'III THE WELL'], titles: ['THE FORD', 'THE INN', 'THE WELL'] },
   { headings: ['1. The Ford.', '**2. The Inn.**'], titles: ['The Ford.', 'The Inn.'] },
@@ -67,6 +70,18 @@ test.each([
   {
     headings: ['Chapter 1\nThe Quay', 'Chapter 2\nWho Rang?', 'Chapter 3\n1916', 'Chapter 4\nTAR', 'Chapter 5\nRope'],
     titles: ['The Quay', 'Who Rang?', '1916', 'TAR', 'Rope'],
+  },
+  {
+    headings: ['The Quay', 'Who Rang?', '1916', 'TAR', 'Rope'].map((title, at) => `Chapter ${at + 1}\n\n${title}`),
+    titles: ['The Quay', 'Who Rang?', '1916', 'TAR', 'Rope'],
+  },
+  {
+    headings: ['Chapter 1\n\nRain', 'Chapter 2', 'Chapter 3\n\nWho rang?'],
+    titles: ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+  },
+  {
+    headings: ['Chapter 1\n\nMara', 'Chapter 2\n\nTom', 'Chapter 3\n\nMara'],
+    titles: ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   },
   {
     headings: ['Chapter 1: Tar', `Chapter 2: ${LONG_TITLE}`, `Chapter 3: ${LONG_TITLE}.`],

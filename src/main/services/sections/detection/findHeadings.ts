@@ -1,6 +1,6 @@
 import { countEach } from '../../../../shared/common/countEach';
 import { HEADING_REJECTIONS } from '../../../../shared/types/ingestion/chapterSpine';
-import { endsAsTitle, isInCapitals } from '../chapterHeadings';
+import { endsAsTitle, isInCapitals, LONGEST_HEADING } from '../chapterHeadings';
 import type { NumberedHeading } from './countedHeadings';
 import { withoutDates } from './diaryDates';
 import type { HeadingRule, ReadHeading } from './headingRules';
@@ -64,6 +64,26 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     titledAtOnce.length * 2 > followedAtOnce.length &&
     followedAtOnce.every((at) => titledAtOnce.includes(at) || isShortLine(paragraphBeneath(at)));
 
+  /** It ends no sentence, or only asks. */
+  const mayBeTitle = (paragraph: string): boolean =>
+    /^[\p{Lu}\d].*[^.,;:…–—-]$/u.test(paragraph) && paragraph.length <= LONGEST_HEADING && isTitle(paragraph);
+  /** Each number with what stands apart beneath it, which is the chapter's and not that of the contents. */
+  const beneathNumbers = new Map(
+    read.flatMap(({ heading, headingText, at }) =>
+      heading.title === '' && !heading.isBare && areApart(lines[at], lines[at + 1])
+        ? [[headingText, paragraphBeneath(at)]]
+        : [],
+    ),
+  );
+  const differentTitles = new Set([...beneathNumbers.values()].filter((each) => mayBeTitle(each) && !/\d/.test(each)));
+  /** Such a line is prose, a place or whoever is speaking, unless nearly every chapter has one, and each another. */
+  const areTitlesApart = differentTitles.size > 1 && differentTitles.size >= beneathNumbers.size * 0.8;
+
+  function titleApart(headingAt: number): string {
+    const paragraph = areTitlesApart ? paragraphBeneath(headingAt) : '';
+    return mayBeTitle(paragraph) ? paragraph : '';
+  }
+
   /** What the next lines hold of a title that was too long for its own. In capitals, all of it may stand there. */
   function restOfTitle(heading: ReadHeading, at: number): string {
     const { title, label } = heading;
@@ -103,7 +123,7 @@ export function findHeadings({ lines, candidates }: Body, rule: HeadingRule, isS
     if (isDoubtful && !mayStandAlone(heading, at)) rejected['not-standalone'] += 1;
     else if (heading.isBare) rejected['bare-numeral'] += 1;
     else {
-      const written = collapseWs(`${heading.title} ${rest}`) || collapseWs(titleBeneath(at));
+      const written = collapseWs(`${heading.title} ${rest}`) || collapseWs(titleBeneath(at) || titleApart(at));
       const [number, title] = [heading.number ?? numberOf(heading.inWords), written || asWritten(plain(headingText))];
       (isDoubtful ? doubtful : headings).push({ ...heading, number, title, headingText, charStart });
     }

@@ -109,7 +109,10 @@ const ignoringMarkup = (...rules: HeadingRule[]): HeadingRule[] =>
   rules.map((rule) => ({ ...rule, ignoresMarkup: true }));
 
 const LABELLED = ignoringMarkup(SHORTENED_LABEL, inWordsOr(SHORTENED_LABEL), NUMBER_IN_WORDS);
-const UNLABELLED = ignoringMarkup(numeralAlone(/[IVXLCDM]/), numeralAlone(/\d/), FIGURES_AND_TITLE);
+const UNLABELLED = ignoringMarkup(
+  ...[/^[# ]*[IVXLCDM]+\.?$/, /\d/, /^[# ]*[A-Z][A-Za-z -]+$/].map(numeralAlone),
+  FIGURES_AND_TITLE,
+);
 
 /** The later ones are less certain, here and below. */
 export const FIRST_RULES = [ROMAN_TITLE, LABELLED_NUMBER, inWordsOr(LABELLED_NUMBER), NUMBER_IN_WORDS];

@@ -12,7 +12,7 @@ import { isPrologue } from '../../../sections/chapterHeadings';
 import { findAlike } from '../pairChapters';
 import { sentencesOf, sharesMuch } from '../sharedSentences';
 import { waitsForText as isForText, listPlanned } from './plannedChapters';
-import { type FoundChapter, listSpans, readWrittenHere } from './readChapters';
+import { type FoundChapter, isOpeningOf, listSpans, readWrittenHere } from './readChapters';
 
 type ChosenBook = Pick<PersistedSpine, 'bookId' | 'bookOutcome' | 'bookTitle' | 'bookTitleBefore'>;
 
@@ -51,7 +51,9 @@ export function* findHome(found: readonly FoundChapter[]): Steps<BookRecord | un
   for (const book of listBooks()) {
     const written = readWrittenHere(book.id);
     const readWhole = () => listSectionsForBook(book.id).map(({ body }) => ({ sentences: sentencesOf(body) }));
-    const hasChapter = found.some((chapter) => findAlike(chapter, written));
+    const hasChapter = found.some(
+      (chapter) => findAlike(chapter, written) || written.some((each) => isOpeningOf(each, chapter)),
+    );
     if (hasChapter && sharesMuch(sentences, sentencesOfAll(readWhole()))) return book;
     yield;
   }

@@ -11,6 +11,7 @@ import { areApart, endsSentence } from '../../../sections/detection/textBody';
 import { findHome, findNamesake } from '../chapterSpine/homeBook';
 import { listPlanned, waitsForText } from '../chapterSpine/plannedChapters';
 import { readFound } from '../chapterSpine/readChapters';
+import { isNumberAlone } from '../pairChapters';
 import { findOtherDrafts } from '../revisions';
 import { sentencesOf } from '../sharedSentences';
 import { splitBefore } from './openAdded';
@@ -95,7 +96,15 @@ export function* openPlanned(documentId: string, spine: ChapterSpine, read: Read
     return isSetAsHeading && chapter.charEnd - title.end >= MIN_CHAPTER_SPAN;
   }
 
-  let { chapters } = spine;
+  /** Beneath "Chapter 3", a first paragraph of a word or two looks like a title. Hers tells that it is one. */
+  function withPlannedTitle(chapter: DetectedChapter): DetectedChapter {
+    const title = lines[lines.findIndex(({ start }) => start === chapter.charStart) + 1];
+    return title && isNumberAlone(chapter.title) && isPlanned({ title, chapter })
+      ? { ...chapter, title: withoutMark(title.text) }
+      : chapter;
+  }
+
+  let chapters = spine.chapters.map(withPlannedTitle);
   for (const candidate of alone.filter((each) => isPlanned(each) && standsOnce(each) && isBeginning(each))) {
     const chapter = chapters.findLast(({ charStart }) => charStart < candidate.title.start);
     if (chapter) chapters = splitBefore(chapters, { ...candidate, chapter });
