@@ -2210,6 +2210,19 @@ test.each([
   },
 );
 
+test('a chapter that she has corrected is headed as each draft sets it', async () => {
+  const text = novel('Storm', 'Tower', 'Mill');
+  await read(text);
+  const tower = idOf('Tower');
+  updateSectionBody(tower, getSection(tower)?.body.replace('lantern 7', 'lamp 7') ?? '');
+  for (const edit of [withTitlesBeneath, inOneLine, String]) {
+    const draft = edit(text);
+    await read(draft);
+    const heading = draft.slice(draft.search(/^.*II\b/m), draft.indexOf('Tower.'));
+    expect(getSection(tower)?.body).toMatch(new RegExp(`^${heading}Tower\\.`));
+  }
+});
+
 test('a draft that only numbers its chapters takes no title away, and "Prologue" is none', async () => {
   const chapters = ['Storm', 'Tower', 'Mill'];
   const titlesAfter = async (first: string, others: string) => {

@@ -76,7 +76,7 @@ const inWordsOr = (inFigures: HeadingRule): HeadingRule => ({
   read: (line) => NUMBER_IN_WORDS.read(line) ?? inFigures.read(line),
 });
 
-/** "IV" and no more, as under "PREMIÈRE PARTIE". */
+/** "IV" or "Four" and no more, as under "PREMIÈRE PARTIE". */
 const numeralAlone = (written: RegExp): HeadingRule => ({
   name: 'bare-numeral-monotonic',
   read(line) {
@@ -110,7 +110,7 @@ const ignoringMarkup = (...rules: HeadingRule[]): HeadingRule[] =>
 
 const LABELLED = ignoringMarkup(SHORTENED_LABEL, inWordsOr(SHORTENED_LABEL), NUMBER_IN_WORDS);
 const UNLABELLED = ignoringMarkup(
-  ...[/^[# ]*[IVXLCDM]+\.?$/, /\d/, /^[# ]*[A-Z][A-Za-z -]+$/].map(numeralAlone),
+  ...[/^[# ]*[IVXLCDM]+\.?$/, /\d/, /(?![IVXLCDM])[A-Z]/i].map(numeralAlone),
   FIGURES_AND_TITLE,
 );
 

@@ -5,7 +5,13 @@ import { readNumbered } from '../../../../../shared/sections/numberedHeading';
 import { isSameTitle } from '../../../../../shared/sections/sameTitle';
 import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
 import type { SectionRow } from '../../../../../shared/types/sections/section';
-import { firstNonBlankLine, ownHeadingLine, readWordedHeading, withoutMark } from '../../../sections/chapterHeadings';
+import {
+  firstNonBlankLine,
+  numberingOf,
+  ownHeadingLine,
+  readWordedHeading,
+  withoutMark,
+} from '../../../sections/chapterHeadings';
 import { isNumberAlone } from '../pairChapters';
 import type { FoundChapter } from './readChapters';
 
@@ -48,13 +54,16 @@ export function compareWithText(
   const titles = [found.title, title, titleInHeading(told), titleInHeading(body)];
   const inBook = splitHeading(body, [title, ...titles], isWrittenHere);
   const inText = splitHeading(told, [found.title || title, ...titles], proseStart !== undefined && !headingText);
+  // A chapter that was known by its title begins beneath that.
+  const heading = headingText ? inText.heading : sliceByCodepoint(content, charStart, proseStart ?? charStart).trim();
   const isOfText = earlierHeading !== '' && firstNonBlankLine(body) === earlierHeading;
   // A draft that only numbers its chapters takes no title away.
-  const isAlike = isNumberAlone(inBook.heading) === isNumberAlone(inText.heading);
-  const follows = isOfText && isAlike && headingText && inText.heading !== '';
+  const isAlike = isNumberAlone(inBook.heading) === isNumberAlone(heading);
+  // Without its number, it would not be known as the text's when the next draft has numbers again.
+  const follows = isOfText && isAlike && numberingOf(firstNonBlankLine(heading)) !== null;
   return {
     isSame: inText.prose === inBook.prose,
-    bodyText: follows ? body.replace(inBook.heading, () => inText.heading) : body,
+    bodyText: follows ? body.replace(inBook.heading, () => heading) : body,
   };
 }
 

@@ -1,0 +1,95 @@
+import type { Line } from '../../../../shared/common/textLines';
+import { endsAsTitle, isInCapitals, LONGEST_HEADING } from '../chapterHeadings';
+import type { HeadingRule, ReadHeading } from './headingRules';
+import { areApart } from './textBody';
+
+/** Tells the titles that stand beneath the numbers of the chapters from the first lines of the prose. */
+
+/** A line as long as this has ended because it was full. */
+const FULL_LINE = 55;
+export const isShortLine = (text: string): boolean => text !== '' && !text.includes('\n') && text.length < FULL_LINE;
+/** A title beneath a heading has ended within so many lines, empty ones included. */
+const TITLE_REACH = 6;
+
+interface PlacedHeading {
+  heading: ReadHeading;
+  headingText: string;
+  /** Among all lines. */
+  at: number;
+}
+
+const isNumberAlone = ({ title, label }: ReadHeading): boolean => title === '' && label !== undefined;
+
+/** `plain` takes the markup off a line, where the rule reads it so. */
+export function findTitles(
+  lines: readonly Line[],
+  read: readonly PlacedHeading[],
+  rule: HeadingRule,
+  plain: (line: string) => string,
+) {
+  const isTitle = (line: string): boolean => rule.read(plain(line)) === null;
+
+  /** What begins beneath a heading, if it ends soon. */
+  function paragraphBeneath(headingAt: number): string {
+    const following = lines.slice(headingAt + 1, headingAt + 1 + TITLE_REACH).map(({ text }) => plain(text));
+    const [paragraph = '', after] = following
+      .join('\n')
+      .trimStart()
+      .split(/\n(?:\n|$)/);
+    return after === undefined ? '' : paragraph;
+  }
+
+  /** The title that printers set beneath "Chapter IV". Only where it follows at once, it needs no capitals. */
+  function titleBeneath(headingAt: number, followsAtOnce = false): string {
+    const paragraph = paragraphBeneath(headingAt);
+    const isSetAsTitle = isInCapitals(paragraph) || (followsAtOnce && /^\P{L}*\p{Lu}/u.test(paragraph));
+    return isSetAsTitle && endsAsTitle(paragraph) ? paragraph : '';
+  }
+
+  const places = new Set(read.map(({ at }) => at));
+  const followedAtOnce = read.flatMap(({ heading, at }) =>
+    isNumberAlone(heading) && !areApart(lines[at], lines[at + 1]) && !places.has(at + 1) ? at : [],
+  );
+  const titledAtOnce = followedAtOnce.filter((at) => titleBeneath(at, true) !== '');
+  /** Among chapters with a title in the next line, "1916" or "Who Rang?" is one as well, if none has prose there. */
+  const areTitlesAtOnce =
+    titledAtOnce.length * 2 > followedAtOnce.length &&
+    followedAtOnce.every((at) => titledAtOnce.includes(at) || isShortLine(paragraphBeneath(at)));
+
+  /** It ends no sentence, or only asks. */
+  const mayBeTitle = (paragraph: string): boolean =>
+    /^[\p{Lu}\d].*[^.,;:…–—-]$/u.test(paragraph) && paragraph.length <= LONGEST_HEADING && isTitle(paragraph);
+  /** Each number with what stands apart beneath it, which is the chapter's and not that of the contents. */
+  const beneathNumbers = new Map(
+    read.flatMap(({ heading, headingText, at }) =>
+      heading.title === '' && !heading.isBare && areApart(lines[at], lines[at + 1])
+        ? [[headingText, paragraphBeneath(at)]]
+        : [],
+    ),
+  );
+  const differentTitles = new Set([...beneathNumbers.values()].filter((each) => mayBeTitle(each) && !/\d/.test(each)));
+  /** Such a line is prose, a place or whoever is speaking, unless nearly every chapter has one, and each another. */
+  const areTitlesApart = differentTitles.size > 1 && differentTitles.size >= beneathNumbers.size * 0.8;
+
+  /** What stands as a title behind an empty line. */
+  function titleApart(headingAt: number): string {
+    const paragraph = paragraphBeneath(headingAt);
+    return areTitlesApart && mayBeTitle(paragraph) ? paragraph : titleBeneath(headingAt);
+  }
+
+  /** What the next lines hold of a title that was too long for its own. In capitals, all of it may stand there. */
+  function restOfTitle(heading: ReadHeading, at: number): string {
+    const { title, label } = heading;
+    const [line, next, after] = lines.slice(at, at + 3);
+    if (areApart(line, next)) return '';
+    const isAlone = title === '';
+    const isNumber = isNumberAlone(heading);
+    if (isNumber && areTitlesAtOnce && !places.has(at + 1)) return paragraphBeneath(at);
+    const beneath = isAlone || isInCapitals(title) ? titleBeneath(at, isNumber) : '';
+    if (beneath !== '') return beneath.split('\n').every(isTitle) ? beneath : '';
+    const isFull = !isAlone && (line?.text.length ?? 0) >= FULL_LINE;
+    return label && isFull && areApart(next, after) ? plain(next?.text ?? '') : '';
+  }
+
+  return { restOfTitle, titleApart };
+}
