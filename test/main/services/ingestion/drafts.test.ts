@@ -1230,21 +1230,19 @@ test('a book that is only planned gets its words from a file of any name that ha
   ]);
 });
 
-test.each([3, 12])(
-  'a chapter of which she has typed only the first %ith gets the rest from the file',
-  async (share) => {
-    const { id } = createBook({ number: 1, title: 'Salt' });
-    const tower = createAuthoredSection(id, 'The Forge').id;
-    const opening = withCurlyQuotes(proseOf('Tower')).slice(0, proseOf('Tower').length / share);
-    updateSectionBody(tower, opening.slice(0, opening.lastIndexOf('.') + 1));
-    expect(await read(novel('Storm', 'Tower', 'Mill'))).toMatchObject({
-      new: ['Storm', 'The Forge', 'Mill'],
-      leftOut: [],
-    });
-    expect(listBooks()).toHaveLength(1);
-    expect(getSection(tower)?.body).toContain(proseOf('Tower'));
-  },
-);
+test.each([1, 3])('a chapter of which she has typed 1/%i gets what follows from the file', async (share) => {
+  const { id } = createBook({ number: 1, title: 'Salt' });
+  const tower = createAuthoredSection(id, 'The Forge').id;
+  const opening = withCurlyQuotes(proseOf('Tower')).slice(0, proseOf('Tower').length / share);
+  updateSectionBody(tower, opening.slice(0, opening.lastIndexOf('.') + 1));
+  const whole = `${proseOf('Tower')}\n\nHarrow Light\n\nNobody came that night.\n\nPART TWO\n\nEBB`;
+  expect(await read(novel('Storm', 'Tower', 'Mill').replace(proseOf('Tower'), whole))).toMatchObject({
+    new: ['Storm', 'The Forge', 'Mill'],
+    leftOut: [],
+  });
+  expect(listBooks()).toHaveLength(1);
+  expect(getSection(tower)?.body).toContain(whole);
+});
 
 test('a manuscript takes the book of its title, where a chapter was typed before, and tells what was planned there', async () => {
   const { id } = createBook({ number: 1, title: 'The Third Tide' });
@@ -2475,7 +2473,8 @@ test('a chapter without a number that an editor puts behind one written here is 
   const first = behindTower(`An Old Dream\n\n${proseOf('Well')}`);
   await read(first);
   updateSectionBody(idOf('Tower'), `II. Tower\n\n${proseOf('Tower')}`);
-  expect(await read(first.replace('lantern 7', 'barrel 7'))).toMatchObject({ new: [], leftOut: ['Tower'] });
+  for (const draft of [first.replace('lantern 7', 'barrel 7'), behindTower('Harrow Light\n\nNobody came that night.')])
+    expect(await read(draft)).toMatchObject({ new: [], leftOut: ['Tower'] });
   for (const draft of [behindTower(`A Dream\n\n${proseOf('Inn')}`), behindTower(`A Dream\n\n${proseOf('Inn 2')}`)]) {
     await read(draft);
     expect(exported()).toEqual([`${draft}\n`]);

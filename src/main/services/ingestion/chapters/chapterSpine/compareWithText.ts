@@ -38,17 +38,22 @@ function splitHeading(text: string, titles: readonly [string, ...string[]], isWr
   return { heading: body.slice(0, end).trimEnd(), prose: withoutTypography(body.slice(end)) };
 }
 
-/**
- * Whether both say the same, and her words beneath the heading of the text: they keep the one that they had in an earlier
- * text, until a draft gives the chapter another.
- */
+interface Comparison {
+  /** Both say the same. */
+  isSame: boolean;
+  /** The text has all of her words, one behind the other, and more: nothing is lost with the file's. */
+  isWithin: boolean;
+  /** Her words beneath the heading of the text: they keep that of an earlier text until a draft gives the chapter another. */
+  bodyText: string;
+}
+
 export function compareWithText(
   { title, body }: SectionRow,
   isWrittenHere: boolean,
   found: FoundChapter,
   { content }: StoredDocument,
   earlierHeading = '',
-): { isSame: boolean; bodyText: string } {
+): Comparison {
   const { charStart, proseStart, charEnd, headingText } = found;
   const told = sliceByCodepoint(content, proseStart ?? charStart, charEnd);
   const titles = [found.title, title, titleInHeading(told), titleInHeading(body)];
@@ -61,20 +66,10 @@ export function compareWithText(
   const isAlike = isNumberAlone(inBook.heading) === isNumberAlone(heading);
   // Without its number, it would not be known as the text's when the next draft has numbers again.
   const follows = isOfText && isAlike && numberingOf(firstNonBlankLine(heading)) !== null;
+  const [whole, hers] = [inText, inBook].map(({ prose }) => skeletonText(prose)) as [string, string];
   return {
     isSame: inText.prose === inBook.prose,
+    isWithin: hers.length < whole.length && whole.includes(hers),
     bodyText: follows ? body.replace(inBook.heading, () => heading) : body,
   };
-}
-
-/** The text has all of her words, one behind the other, and at least as many more: nothing is lost with the file's. */
-export function isOnlyBegun(
-  { body, charStart }: SectionRow,
-  found: FoundChapter,
-  { content }: StoredDocument,
-): boolean {
-  if (charStart !== null) return false;
-  const told = skeletonText(sliceByCodepoint(content, found.proseStart ?? found.charStart, found.charEnd));
-  const hers = skeletonText(body);
-  return hers.length * 2 < told.length && told.includes(hers);
 }

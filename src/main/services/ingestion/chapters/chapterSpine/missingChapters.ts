@@ -2,7 +2,7 @@ import { sumOf } from '../../../../../shared/common/sums';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
 import { numberingOf } from '../../../sections/chapterHeadings';
 import { movedBetween } from '../chapterOrder';
-import { holdsMost } from '../sharedSentences';
+import { holdsMost, sharesMuch } from '../sharedSentences';
 import type { FoundChapter, Hers, StoredChapter } from './readChapters';
 
 /** What becomes of the chapters that a book shows and a new draft of it has no longer. */
@@ -10,8 +10,8 @@ import type { FoundChapter, Hers, StoredChapter } from './readChapters';
 export interface MissingChapters {
   /** They leave the book. */
   cut: ChapterRecord[];
-  /** Of those, what has gone into another chapter of the text. */
-  joined: { row: ChapterRecord; into: FoundChapter }[];
+  /** Of those, what has gone into another chapter of the text, for the most part at least. */
+  joined: { row: ChapterRecord; into: FoundChapter; isWhole: boolean }[];
   /** The text is a part of the book, and leaves these as they are. */
   kept: ChapterRecord[];
 }
@@ -98,7 +98,7 @@ export function judgeMissing(
   const goneInto = missing.flatMap((stored) => {
     const words = (findFor(stored) ?? stored).sentences;
     const into = found.find((one) => holdsMost(one.sentences, words));
-    return into ? { stored, row: stored.row, into } : [];
+    return into ? { stored, row: stored.row, into, isWhole: sharesMuch(words, into.sentences, 0.8) } : [];
   });
   const toldIn = new Map([...told, ...goneInto.map(({ stored, into }) => [stored, into] as const)]);
 

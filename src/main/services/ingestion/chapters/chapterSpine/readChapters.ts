@@ -140,12 +140,6 @@ export const readWrittenHere = (bookId: string): WrittenChapter[] =>
     .filter(({ authoredBody, origin }) => authoredBody || origin === 'promoted')
     .map(({ id, inBook, title, body }) => ({ id, inBook, titles: [title], sentences: sentencesOf(body) }));
 
-/** Whether she has begun a chapter here, and the text goes on. The first line of that may be its heading. */
-export function isOpeningOf({ sentences }: ChapterText, chapter: ChapterText): boolean {
-  const first = new Set([...chapter.sentences].slice(0, sentences.size + 1));
-  return sentences.size > 0 && [...sentences].every((each) => first.has(each));
-}
-
 /** Finds what she has written in place of a chapter, by where that stands in the book or else by its words. */
 export function openHers(
   written: readonly WrittenChapter[],
@@ -169,11 +163,7 @@ export function openHers(
     // Of a few sentences that were corrected in the file, its title may be all that is left.
     const isNamesake = ({ titles }: WrittenChapter): boolean =>
       chapter.proseStart !== undefined && titles.some((title) => isSameTitle(title, chapter.title));
-    return (
-      findAlike(chapter, hers) ??
-      hers.find(isNamesake) ??
-      hers.find((each) => isOpeningOf(each, chapter) || isSplitOff(chapter, each))
-    );
+    return findAlike(chapter, hers) ?? hers.find(isNamesake) ?? hers.find((each) => isSplitOff(chapter, each));
   }
   return { findFor, findForText };
 }

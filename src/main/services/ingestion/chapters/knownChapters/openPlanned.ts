@@ -8,7 +8,7 @@ import { listSectionsForBook } from '../../../../db/queries/sections/sections';
 import { isInCapitals, readNumeralAlone, withoutMark } from '../../../sections/chapterHeadings';
 import { MIN_CHAPTER_SPAN } from '../../../sections/detection/chapterDetection';
 import { areApart, endsSentence } from '../../../sections/detection/textBody';
-import { findHome, findNamesake } from '../chapterSpine/homeBook';
+import { findHome, findWaiting } from '../chapterSpine/homeBook';
 import { listPlanned, waitsForText } from '../chapterSpine/plannedChapters';
 import { readFound } from '../chapterSpine/readChapters';
 import { isNumberAlone } from '../pairChapters';
@@ -50,7 +50,9 @@ function* findBookOf(
 ): Steps<string | undefined> {
   const texts = [documentId, ...(yield* findOtherDrafts(documentId))];
   const told = texts.flatMap((id) => getBookOfText(id) ?? [])[0];
-  return told ?? (yield* findHome(yield* readFound(text, chapters)))?.id ?? findNamesake(documentId, bookTitle)?.id;
+  if (told !== undefined) return told;
+  const found = yield* readFound(text, chapters);
+  return ((yield* findHome(found)) ?? findWaiting(documentId, bookTitle, found))?.id;
 }
 
 /** Has the chapters begin that the author has planned under the title above them. */
