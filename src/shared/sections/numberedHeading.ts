@@ -45,9 +45,13 @@ export const WORDED_NUMBERS = [
   `${IN_WORDS}${BLANKS}(?:глава|kapitel)`,
 ].join('|');
 
+const INDENTS = ' \\t\\f\\u00a0\\u2000-\\u200a\\ufeff';
 /** At the head of a paragraph, or of a Markdown heading. What is worded like a number is one before a mark or alone. */
-const numbering = (numbers: string, flags: string): RegExp =>
-  new RegExp(`(^|\\n[^\\S\\n]*\\n|\\n(?=#))([#*_ ]*(?:${numbers}))`, flags);
+const numbering = (numbers: string, flags: string, behind = ''): RegExp =>
+  new RegExp(`${behind}(^|\\n[^\\S\\n]*\\n|\\n(?=#))([#*_${INDENTS}]*(?:${numbers}))`, flags);
+
+/** Beneath "Age", a number alone is no chapter's. */
+const NO_LABEL = '(?<!(?:^|\\n)[^\\n]{0,40}[\\p{L}\\p{N}:][*_ ]{0,3})';
 
 /** In German, "3. Mai" and "2. Tag" are days. */
 const DAYS = 'J[aä]n|Feb|März|Apr|Ma[iy]|Jun|Jul|Aug|Sep|O[ck]t|Nov|De[cz]|Tag|Nacht|Woche|Monat|Jahr';
@@ -56,11 +60,13 @@ const TITLE_ALONE = `(?!${DAYS}|${DAYS.toUpperCase()})\\p{Lu}[^\\n\\d]*[\\p{L}?!
 
 const NUMBERINGS = [
   numbering(
-    `(?:${CHAPTER_WORDS})${BLANKS}(?:\\d+|[IVXLCDM]+)(?![\\p{L}\\d])[.:*_ –—-]*|(?:${WORDED_NUMBERS})(?:[.:*_ –—-]+|(?=\\n|$))|(?:${NUMBER_WORDS.join('|').replaceAll('-', '[ -]')})(?=\\n|$)`,
+    `(?:ch\\.?|adventure|${CHAPTER_WORDS})${BLANKS}(?:\\d+|[IVXLCDM]+)(?![\\p{L}\\d])[.:*_ –—-]*|(?:${WORDED_NUMBERS})(?:[.:*_ –—-]+|(?=\\n|$))`,
     'giu',
   ),
   // "C. Dickens" is somebody.
-  numbering(`(?:\\d{1,3}|[IVXLCDM]+)[.:*_ ]*(?=\\n|$)|(?![LC]\\.)[IVXLC]+\\. |\\d{1,3}\\. (?=${TITLE_ALONE})`, 'gu'),
+  numbering(`(?![LC]\\.)[IVXLC]+\\. |(?:\\d{1,3}\\. |(?:\\d{1,3}|[IVXLC]+) ?[:–—-]+ ?)(?=${TITLE_ALONE})`, 'gu'),
+  numbering('(?:\\d{1,3}|[IVXLCDM]+)[.:*_ ]*(?=\\n|$)', 'gu', NO_LABEL),
+  numbering(`(?:${NUMBER_WORDS.join('|').replaceAll('-', '[ -]')})(?=\\n|$)`, 'giu', NO_LABEL),
 ];
 
 /** No text has an empty line like it, so it can be taken out again. */

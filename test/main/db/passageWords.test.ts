@@ -19,6 +19,8 @@ test.each([
   ['CHAPTER VI\n\nTHE QUAY\nAT SUEZ\n\nIt rained.', 'Chapter 6: The Quay at Suez\n\nIt rained.'],
   ['Chapter 6\nWho Rang?\n\nIt rained.', 'WHO RANG?\n\nIt rained.'],
   ['Chapter 6\n\nIt was the best of times.', 'CHAPTER VI\n\nIT WAS THE best of times.'],
+  ['Ch. 4: Fog\n\nIt rained.', '\t5 – Fog\n\nIt rained.'],
+  ['He \\"left\\".', 'He "left".'],
   ['Kapitel 5\n\nDer Schnee lag.', 'Sechstes Kapitel\n\nDer Schnee lag.'],
   ['5. Kapitel: Schnee\n\nEr lag.', 'Sechstes Kapitel. Schnee\n\nEr lag.'],
   ['Пятая глава\n\nШёл снег.', 'Глава шестая\n\nШёл снег.'],
@@ -28,6 +30,7 @@ test.each([
 
 test.each([
   ['He loved her.', 'He loved her?'],
+  ['Age\n\n34\n\nIt rained.', 'Age\n\n43\n\nIt rained.'],
   ['It cost $500.', 'It cost £500.'],
   ["They're its own.", "They're it's own."],
   ['वह दिन था।', 'वह दीन था।'],
