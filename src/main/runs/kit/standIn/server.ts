@@ -29,10 +29,12 @@ function providerOf(path: string): AiProvider {
   return path.startsWith('/v1/') ? 'anthropic' : 'ollama';
 }
 
-async function readRequest(request: Request): Promise<SeenRequest> {
+async function readRequest(address: Parameters<typeof fetch>[0], init?: RequestInit): Promise<SeenRequest> {
+  const request = new Request(address, { ...init, signal: null });
   const { method, url, headers } = request;
   const path = new URL(url).pathname;
-  const text = await request.text();
+  // A long series sends so much that decoding it once more would be measured as the application's work.
+  const text = typeof init?.body === 'string' ? init.body : await request.text();
   return { provider: providerOf(path), method, url, path, headers, text, body: asRecord(parseJson(text)) };
 }
 
@@ -94,7 +96,7 @@ export function createStandIn(first: Partial<Script> = {}): StandIn {
     async fetch(url, init) {
       const signal = standIn.script.ignoresCancel ? null : init?.signal;
       signal?.throwIfAborted();
-      const request = await readRequest(new Request(url, { ...init, signal: null }));
+      const request = await readRequest(url, init);
       standIn.seen.push(request);
       inFlight += 1;
       standIn.mostInFlight = Math.max(standIn.mostInFlight, inFlight);
