@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { standingFindings } from '../../../shared/audits/draftAudit/standing';
+import { counted } from '../../../shared/common/counted';
 import { groupBy } from '../../../shared/common/groupBy';
 import type { Auditor, DraftAudit, DraftFinding, FindingScope } from '../../../shared/types/audits/audit';
 import { type FindingDismissals, useFindingDismissals } from '../../hooks/useFindingDismissals';
@@ -92,7 +93,7 @@ function Head({ audit: { summary, readiness, run, warnings }, found }: { audit: 
   return (
     <Stack>
       <div className="sr-only">
-        <Note role="status">{`The audit found ${found} in this ingest.`}</Note>
+        <Note role="status">{`The audit found ${counted(found, 'problem')} in this ingest.`}</Note>
       </div>
       <p>
         <strong className="font-semibold text-text-strong">{`${summary.ranChecks} of ${readiness.length} checks ran`}</strong>
