@@ -65,8 +65,9 @@ const NUMBERINGS = [
   ),
   // "C. Dickens" is somebody.
   numbering(`(?![LC]\\.)[IVXLC]+\\. |(?:\\d{1,3}\\. |(?:\\d{1,3}|[IVXLC]+) ?[:–—-]+ ?)(?=${TITLE_ALONE})`, 'gu'),
-  numbering('(?:\\d{1,3}|[IVXLCDM]+)[.:*_ ]*(?=\\n|$)', 'gu', NO_LABEL),
-  numbering(`(?:${NUMBER_WORDS.join('|').replaceAll('-', '[ -]')})(?=\\n|$)`, 'giu', NO_LABEL),
+  numbering('\\d{1,3}[.:*_ ]*(?=\\n|$)', 'gu', NO_LABEL),
+  numbering('[IVXLCDM]+[.:*_ ]*(?=\\n|$)', 'gu'),
+  numbering(`(?:${NUMBER_WORDS.join('|').replaceAll('-', '[ -]')})(?=\\n|$)`, 'giu'),
 ];
 
 /** No text has an empty line like it, so it can be taken out again. */

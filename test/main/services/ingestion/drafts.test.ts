@@ -1230,19 +1230,28 @@ test('a book that is only planned gets its words from a file of any name that ha
   ]);
 });
 
-test.each([1, 3])('a chapter of which she has typed 1/%i gets what follows from the file', async (share) => {
-  const { id } = createBook({ number: 1, title: 'Salt' });
-  const tower = createAuthoredSection(id, 'The Forge').id;
-  const opening = withCurlyQuotes(proseOf('Tower')).slice(0, proseOf('Tower').length / share);
-  updateSectionBody(tower, opening.slice(0, opening.lastIndexOf('.') + 1));
-  const whole = `${proseOf('Tower')}\n\nHarrow Light\n\nNobody came that night.\n\nPART TWO\n\nEBB`;
-  expect(await read(novel('Storm', 'Tower', 'Mill').replace(proseOf('Tower'), whole))).toMatchObject({
-    new: ['Storm', 'The Forge', 'Mill'],
-    leftOut: [],
-  });
-  expect(listBooks()).toHaveLength(1);
-  expect(getSection(tower)?.body).toContain(whole);
-});
+test.each([
+  { title: 'Tower', share: 1 },
+  { title: 'The Forge', share: 3 },
+  { title: 'Tower', share: 12 },
+])(
+  'a chapter of which she has typed 1/$share as "$title" gets what follows from the file',
+  async ({ title, share }) => {
+    const { id } = createBook({ number: 1, title: 'Salt' });
+    updateSectionBody(createAuthoredSection(id, 'Storm').id, proseOf('Storm'));
+    const tower = createAuthoredSection(id, title).id;
+    const opening = withCurlyQuotes(proseOf('Tower')).slice(0, proseOf('Tower').length / share);
+    updateSectionBody(tower, opening.slice(0, opening.lastIndexOf('.') + 1));
+    const whole = [proseOf('Tower'), proseOf('Well'), proseOf('Inn'), 'PART TWO', 'EBB'].join('\n\n');
+    const text = novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger').replace(proseOf('Tower'), whole);
+    expect(await read(`A SALTY TALE\n\nA Novel\n\nPART ONE\n\n${text}`)).toMatchObject({
+      new: [title, 'Mill', 'Ford', 'Ledger'],
+      leftOut: [],
+    });
+    expect(listBooks()).toHaveLength(1);
+    expect(getSection(tower)?.body).toContain(whole);
+  },
+);
 
 test('a manuscript takes the book of its title, where a chapter was typed before, and tells what was planned there', async () => {
   const { id } = createBook({ number: 1, title: 'The Third Tide' });

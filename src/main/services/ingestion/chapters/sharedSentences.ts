@@ -32,6 +32,9 @@ export function countShared(one: ReadonlySet<string>, other: ReadonlySet<string>
 export const likeness = (one: ReadonlySet<string>, other: ReadonlySet<string>): number =>
   one.size + other.size === 0 ? 0 : (2 * countShared(one, other)) / (one.size + other.size);
 
+export const holdsAll = (text: ReadonlySet<string>, other: ReadonlySet<string>): boolean =>
+  other.size > 0 && countShared(text, other) === other.size;
+
 /** Whether a text has at least half of what another says. */
 export const holdsMost = (text: ReadonlySet<string>, other: ReadonlySet<string>): boolean =>
   other.size > 0 && countShared(text, other) * 2 >= other.size;

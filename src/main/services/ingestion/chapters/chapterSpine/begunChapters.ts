@@ -1,10 +1,7 @@
 import { familiesIn, type OutlineRow } from '../../../../db/queries/sections/spine';
-import type { ChapterText } from '../pairChapters';
+import { holdsAll } from '../sharedSentences';
 import type { Handover } from './handover';
 import type { FoundChapter, WrittenChapter } from './readChapters';
-
-const holdsAll = ({ sentences }: ChapterText, other: ChapterText): boolean =>
-  other.sentences.size > 0 && [...other.sentences].every((each) => sentences.has(each));
 
 /**
  * Tells what she may only have begun here: that gets its words from the novel, as a planned chapter does. Of a text that she had
@@ -16,10 +13,10 @@ export function openBegun(
   { found, pairs }: Pick<Handover, 'found' | 'pairs'>,
 ) {
   const hers = written.filter(({ inBook }) => inBook);
-  const isNovelNew = pairs.size === 0 && hers.length * 2 < found.length;
+  const isNovelNew = pairs.size === 0 && hers.length * 3 <= found.length * 2;
   const { rootOf } = familiesIn(outline);
   return (id: string, chapter: FoundChapter): boolean =>
     isNovelNew &&
     outline.every((row) => row.id === id || rootOf(row.id) !== rootOf(id)) &&
-    hers.every((other) => other.id === id || !holdsAll(chapter, other));
+    hers.every((other) => other.id === id || !holdsAll(chapter.sentences, other.sentences));
 }

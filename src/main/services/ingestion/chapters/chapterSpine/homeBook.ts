@@ -13,7 +13,7 @@ import { isPrologue } from '../../../sections/chapterHeadings';
 import { findAlike } from '../pairChapters';
 import { sentencesOf, sharesMuch } from '../sharedSentences';
 import { waitsForText as isForText, listPlanned } from './plannedChapters';
-import { type FoundChapter, listSpans, readWrittenHere } from './readChapters';
+import { type FoundChapter, isBegunAs, listSpans, readWrittenHere } from './readChapters';
 
 type ChosenBook = Pick<PersistedSpine, 'bookId' | 'bookOutcome' | 'bookTitle' | 'bookTitleBefore'>;
 
@@ -44,7 +44,9 @@ export function* findHome(found: readonly FoundChapter[]): Steps<BookRecord | un
   for (const book of listBooks()) {
     const written = readWrittenHere(book.id);
     const readWhole = () => listSectionsForBook(book.id).map(({ body }) => ({ sentences: sentencesOf(body) }));
-    const hasChapter = found.some((chapter) => findAlike(chapter, written));
+    const hasChapter = found.some(
+      (chapter) => findAlike(chapter, written) || written.some((each) => isBegunAs(chapter, each)),
+    );
     if (hasChapter && sharesMuch(sentences, sentencesOfAll(readWhole()))) return book;
     yield;
   }

@@ -10,7 +10,7 @@ import type { placedRelativeIn } from '../../../../db/queries/sections/spine';
 import { firstNonBlankLine, printedTitles } from '../../../sections/chapterHeadings';
 import { detectChapters } from '../../../sections/detection/chapterDetection';
 import { type ChapterText, findAlike, isNumberAlone } from '../pairChapters';
-import { sentencesOf } from '../sharedSentences';
+import { holdsAll, sentencesOf } from '../sharedSentences';
 
 /** The chapters of a text and those of the book, each with its words, so that they can be compared. */
 
@@ -140,6 +140,12 @@ export const readWrittenHere = (bookId: string): WrittenChapter[] =>
     .filter(({ authoredBody, origin }) => authoredBody || origin === 'promoted')
     .map(({ id, inBook, title, body }) => ({ id, inBook, titles: [title], sentences: sentencesOf(body) }));
 
+/** She has written a little of it under the same title: too little for the two to be alike. */
+export const isBegunAs = (chapter: FoundChapter, { titles, sentences }: WrittenChapter): boolean =>
+  !isNumberAlone(chapter.title) &&
+  titles.some((title) => isSameTitle(title, chapter.title)) &&
+  holdsAll(chapter.sentences, sentences);
+
 /** Finds what she has written in place of a chapter, by where that stands in the book or else by its words. */
 export function openHers(
   written: readonly WrittenChapter[],
@@ -163,7 +169,11 @@ export function openHers(
     // Of a few sentences that were corrected in the file, its title may be all that is left.
     const isNamesake = ({ titles }: WrittenChapter): boolean =>
       chapter.proseStart !== undefined && titles.some((title) => isSameTitle(title, chapter.title));
-    return findAlike(chapter, hers) ?? hers.find(isNamesake) ?? hers.find((each) => isSplitOff(chapter, each));
+    return (
+      findAlike(chapter, hers) ??
+      hers.find((each) => isNamesake(each) || isBegunAs(chapter, each)) ??
+      hers.find((each) => isSplitOff(chapter, each))
+    );
   }
   return { findFor, findForText };
 }

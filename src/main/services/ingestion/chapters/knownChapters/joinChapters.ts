@@ -4,18 +4,20 @@ import { MIN_CHAPTER_SPAN } from '../../../sections/detection/chapterDetection';
 import type { Opening } from './findOpenings';
 import { isPlaced } from './listKnown';
 
-/** An export may begin with a title page, which looks like the beginning of a chapter that has no heading. */
-function withoutTitlePage(detected: readonly DetectedChapter[], missed: readonly Opening[]): DetectedChapter[] {
-  const [first] = detected;
-  const isTitlePage = missed.some(
-    ({ charStart }) =>
-      first &&
-      !isPrologue(first.headingText) &&
-      numberingOf(first.headingText) === null &&
-      first.charStart < charStart &&
-      charStart < first.charStart + MIN_CHAPTER_SPAN,
-  );
-  return detected.slice(isTitlePage ? 1 : 0);
+/**
+ * Above the first number may stand a title page, or what goes on after the words that were written here of a chapter. Both look
+ * like a chapter without a heading.
+ */
+function withoutOpening(
+  detected: readonly DetectedChapter[],
+  openings: readonly Opening[],
+): readonly DetectedChapter[] {
+  const [first, next] = detected;
+  if (!first || isPrologue(first.headingText) || numberingOf(first.headingText) !== null) return detected;
+  const isCounted = next !== undefined && numberingOf(next.headingText) !== null;
+  const belongsTo = ({ charStart }: Opening): boolean =>
+    first.charStart < charStart ? charStart < first.charStart + MIN_CHAPTER_SPAN : isCounted;
+  return openings.some(belongsTo) ? detected.slice(1) : detected;
 }
 
 function inOrder(detected: readonly DetectedChapter[], openings: readonly Opening[], bodyEnd: number) {
@@ -46,7 +48,8 @@ export function joinChapters(
     .filter((chapter) => unusuallyLong.includes(chapter.title) && !holdsMissed(chapter))
     .map(({ title }) => title);
   const isSure = spine.rejected['non-monotonic'] <= missed.length && stillLong.length === 0;
-  const chapters = inOrder(withoutTitlePage(spine.chapters, missed), [...written, ...missed], spine.bodyEnd);
+  const openings = [...written, ...missed];
+  const chapters = inOrder(withoutOpening(spine.chapters, openings), openings, spine.bodyEnd);
   return isSure
     ? { ...spine, chapters, confidence: 'high' }
     : { ...spine, chapters, confidence: 'low', reason, unusuallyLong: stillLong };
