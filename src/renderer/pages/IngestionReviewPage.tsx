@@ -50,7 +50,9 @@ export function IngestionReviewPage() {
   const draftAudit = useRef<HTMLElement>(null);
   useEffect(() => {
     // The button that was pressed is gone with what it stood in.
-    if (audit !== 'unopened') (auditing ? draftAudit : candidates).current?.focus({ preventScroll: true });
+    if (audit === 'unopened') return;
+    const row = candidates.current?.querySelector<HTMLElement>('[data-takes-rulings] button:not([tabindex="-1"])');
+    (auditing ? draftAudit.current : (row ?? candidates.current))?.focus({ preventScroll: true });
   }, [audit, auditing]);
   function openFindingMaterial({ subjectRef, title }: DraftFinding): void {
     const search = subjectRef ?? title;

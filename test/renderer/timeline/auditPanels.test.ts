@@ -84,11 +84,10 @@ test('a finding that is set aside stays so through a rename, and can be put back
   await press('Investigate');
   await shows('Filtered the candidate list to “Mara Vane”.');
   expect(await page.getByText('From this ingest').isVisible()).toBe(false);
-  const hasFocus = (region: string) => page.getByRole('region', { name: region }).and(page.locator(':focus')).waitFor();
-  await hasFocus('Candidates');
+  await page.locator('[aria-label=Candidates]:focus-within').first().waitFor();
   await press('Back to the draft audit');
   await shows('From this ingest · 1');
-  await hasFocus('Draft audit');
+  await page.locator('[aria-label="Draft audit"]:focus').waitFor();
   await ask(1, 'writing:renameCharacter', 'Mara Vane', 'Mara');
 });
 

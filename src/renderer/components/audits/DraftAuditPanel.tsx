@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { standingFindings } from '../../../shared/audits/draftAudit/standing';
 import { counted } from '../../../shared/common/counted';
 import { groupBy } from '../../../shared/common/groupBy';
@@ -57,7 +57,10 @@ export function DraftAuditPanel({
   const own = byScope.get('from-this-draft') ?? [];
   return (
     <>
-      <Head audit={audit} found={own.length} />
+      <Result key={audit.run?.id}>
+        {own.length === 0 ? nothingFlagged(audit) : `The audit found ${counted(own.length, 'problem')} in this ingest.`}
+      </Result>
+      <Head audit={audit} />
       <Section title={`From this ingest · ${own.length}`}>
         {own.length === 0 ? (
           <Note>{nothingFlagged(audit)}</Note>
@@ -89,12 +92,19 @@ const nothingFlagged = ({ summary: { ranChecks, blockedChecks } }: DraftAudit): 
     ? `Nothing was flagged by the ${ranChecks} check(s) that ran — but ${blockedChecks} could not run at all (below).`
     : `Nothing was flagged by any of the ${ranChecks} checks that ran.`;
 
-function Head({ audit: { summary, readiness, run, warnings }, found }: { audit: DraftAudit; found: number }) {
+/** For whoever hears the page. What she then sets aside is no other result. */
+function Result({ children }: { children: string }) {
+  const [words] = useState(children);
+  return (
+    <div className="sr-only">
+      <Note role="status">{words}</Note>
+    </div>
+  );
+}
+
+function Head({ audit: { summary, readiness, run, warnings } }: { audit: DraftAudit }) {
   return (
     <Stack>
-      <div className="sr-only">
-        <Note role="status">{`The audit found ${counted(found, 'problem')} in this ingest.`}</Note>
-      </div>
       <p>
         <strong className="font-semibold text-text-strong">{`${summary.ranChecks} of ${readiness.length} checks ran`}</strong>
         {run && (

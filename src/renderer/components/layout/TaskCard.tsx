@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { elapsedMs, narrateTask, STUCK_STAGES } from '../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../shared/types/app/task';
 import { isEndToldOnPage } from '../ingestion/runs/useWatchedTasks';
@@ -34,13 +34,18 @@ export function TaskCard({
   const { headline, detail: counts, about, flourish } = narrateTask(task, now);
   const [cancelling, setCancelling] = useState(false);
   const isStuck = state === 'running' && STUCK_STAGES.has(stage);
+  const said = useRef('');
   // biome-ignore lint/correctness/useExhaustiveDependencies: its hundreds of other steps aren't said
   useEffect(() => {
     if (isEndToldOnPage(task)) return;
     const words = [`${title}: ${headline}.`, counts, state === 'failed' && error].filter(Boolean).join(' ');
     if (state !== 'running') return say(words);
     // Of a task that ends at once, the beginning would be heard after what it came to.
-    const timer = setTimeout(say, LONGER_THAN_AT_ONCE_MS, words);
+    const timer = setTimeout(() => {
+      // A local AI is asked again and again, and each time seems to answer for a moment.
+      if (said.current !== headline) say(words);
+      said.current = headline;
+    }, LONGER_THAN_AT_ONCE_MS);
     return () => clearTimeout(timer);
   }, [state, isStuck]);
 

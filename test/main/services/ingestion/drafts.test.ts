@@ -2217,6 +2217,21 @@ test.each([
   },
 );
 
+test('once she has cleared a chapter that a draft had split, the book shows both halves', async () => {
+  const text = novel('Storm', 'Tower', 'Mill');
+  await read(text);
+  const tower = idOf('Tower');
+  updateSectionBody(tower, getSection(tower)?.body.replace('lantern 7', 'lamp 7') ?? '');
+  const split = text
+    .replace(' Behind the Tower they counted lantern 9', '\n\nIII. Quay\n\n$&')
+    .replace('III. Mill', 'IV. Mill');
+  expect(await read(split)).toMatchObject({ new: [] });
+  updateSectionBody(tower, '');
+  expect(exported()).toEqual([`${split}\n`]);
+  expect(await read(split)).toMatchObject({ new: ['Quay'], deleted: [] });
+  expect(exported()).toEqual([`${split}\n`]);
+});
+
 test('a chapter that she has corrected is headed as each draft sets it', async () => {
   const text = novel('Storm', 'Tower', 'Mill');
   await read(text);

@@ -3,15 +3,24 @@ import { sayPlace } from '../status/say';
 import { Button, type ButtonProps } from './Button';
 
 /** Each press takes back one more act. Whoever hears the page is told what the next press would. */
-export function UndoButton({ words, ...rest }: { words: string } & Omit<ButtonProps, 'children'>) {
+export function UndoButton({ words, onClick, ...rest }: { words: string } & Omit<ButtonProps, 'children'>) {
   const button = useRef<HTMLButtonElement>(null);
-  const said = useRef(words);
+  const wasPressed = useRef(false);
   useEffect(() => {
-    if (words !== said.current && button.current === document.activeElement) sayPlace(words);
-    said.current = words;
-  }, [words]);
+    if (!wasPressed.current || rest.disabled) return;
+    wasPressed.current = false;
+    if (button.current === document.activeElement) sayPlace(words);
+  }, [words, rest.disabled]);
   return (
-    <Button small ref={button} {...rest}>
+    <Button
+      small
+      ref={button}
+      onClick={(event) => {
+        wasPressed.current = true;
+        onClick?.(event);
+      }}
+      {...rest}
+    >
       <span className="truncate">{words}</span>
     </Button>
   );

@@ -84,13 +84,13 @@ export function* readStored(documentId: string): Steps<StoredText> {
     chapters.push({ row, titleIsHers, isCurrent, titles, headingText, sentences: sentencesIn(row) });
     yield;
   }
+  // She had both halves of a chapter in one.
+  const isSplitOff = (start: number): boolean =>
+    spans.some(({ charStart, charEnd }) => (charStart ?? 0) < start && start < (charEnd ?? 0));
   // Older versions kept no starts. What they had found, and the author deleted, lies between the chapters that are left.
   // Between those of a replaced text lies what has gone over to the later one.
   const isNew = (charStart: number): boolean =>
-    !known.has(charStart) &&
-    (!isCurrent ||
-      charStart < Math.min(...known) ||
-      spans.some((span) => (span.charStart ?? 0) < charStart && charStart < (span.charEnd ?? 0)));
+    isSplitOff(charStart) || (!known.has(charStart) && (!isCurrent || charStart < Math.min(...known)));
   // Some had no heading that opens a chapter by itself.
   const starts = [...new Set([...headings.map(({ charStart }) => charStart), ...known])].sort((a, b) => a - b);
   const bodyEnd = headings.at(-1)?.charEnd ?? document.codepointLength;
