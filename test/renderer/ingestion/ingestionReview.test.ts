@@ -296,20 +296,27 @@ test('while duplicates are consolidated everything else goes on, and after a det
   expect(await choices()).toEqual([false, false]);
 });
 
-test('a run that fails before it began says so also to an author who has gone elsewhere meanwhile', async () => {
-  const password = heldBack();
-  const { page, press, sees } = await openReview(1, {
-    'ingestion:consolidate': () => password.until.then(() => Promise.reject(new Error('The keyring stayed locked.'))),
-  });
-  await press('More');
-  await page.getByRole('menuitem', { name: 'Consolidate duplicates' }).click();
-  await sees('Consolidating…');
-  await page.evaluate("location.hash = '/settings'");
-  await page.getByRole('heading', { name: 'Settings' }).waitFor();
-  password.arrive();
-  await page.evaluate("location.hash = '/ingestion'");
-  await sees('Consolidation failed: The keyring stayed locked.');
-});
+test.each([false, true])(
+  'a run that fails says so also to an author who has gone elsewhere, unless one has ended well since: %s',
+  async (hasEnded) => {
+    const password = heldBack();
+    const tasks = hasEnded ? [task({ state: 'done', updatedAt: '2999-01-01T00:00:00.000Z' })] : [];
+    const { page, press, sees } = await openReview(1, {
+      'task:list': () => tasks,
+      'ingestion:consolidate': () => password.until.then(() => Promise.reject(new Error('The keyring stayed locked.'))),
+    });
+    await press('More');
+    await page.getByRole('menuitem', { name: 'Consolidate duplicates' }).click();
+    await sees('Consolidating…');
+    await page.evaluate("location.hash = '/settings'");
+    await page.getByRole('heading', { name: 'Settings' }).waitFor();
+    password.arrive();
+    await page.evaluate("location.hash = '/ingestion'");
+    await page.getByRole('button', { name: 'Ingest a file…' }).waitFor();
+    const failure = page.getByText('Consolidation failed: The keyring stayed locked.');
+    await failure.waitFor({ state: hasEnded ? 'detached' : 'visible' });
+  },
+);
 
 test('a run that is declined or refused reads nothing, and the refusal leads to the settings', async () => {
   const consolidate = vi.fn().mockResolvedValueOnce({ cancelled: true });

@@ -5,7 +5,7 @@ import type { Tone } from '../shared/tones';
 
 /** The one line of news of the review page. Each action replaces it. */
 export interface Banner {
-  line: { text: string; tone: Tone; isStep?: true } | null;
+  line: { text: string; tone: Tone; isStep?: true; failedAt?: number } | null;
   say(text: string, tone?: Tone): void;
   /** For work that lasts. Whoever hears the page is told by the card of its task. */
   begin(text: string): void;
@@ -14,6 +14,8 @@ export interface Banner {
   sayFailure(verb: string, problem: unknown): void;
   /** Takes the line away if it still reads so. */
   withdraw(text: string): void;
+  /** The same for a failure before this time: a run has ended well since. */
+  withdrawFailureBefore(time: number): void;
 }
 
 type Line = Banner['line'];
@@ -38,7 +40,7 @@ export function useBanner(): Banner {
 
   function sayFailure(verb: string, problem: unknown): void {
     const tone = isProviderRefusal(problem) ? 'warning' : 'danger';
-    const failure: Line = { text: runOutcomeBanner(verb, problem), tone };
+    const failure: Line = { text: runOutcomeBanner(verb, problem), tone, failedAt: Date.now() };
     if (shown === setLine || (shown && isOfOpenSeries())) shown(failure);
     else missed = { line: failure, isOfOpenSeries };
   }
@@ -50,5 +52,6 @@ export function useBanner(): Banner {
     goOn: (text) => setLine((last) => (last && last.tone !== 'info' ? last : { text, tone: 'info', isStep: true })),
     sayFailure,
     withdraw: (text) => setLine((last) => (last?.text === text ? null : last)),
+    withdrawFailureBefore: (time) => setLine((last) => (last?.failedAt && last.failedAt < time ? null : last)),
   };
 }

@@ -58,15 +58,19 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
     else onEnded(task);
   });
 
+  const catchUp = useEffectEvent((tasks: TaskRecord[]) => {
+    const ended = tasks.filter(({ kind, state }) => isWatched(kind) && state === 'done');
+    banner.withdrawFailureBefore(Math.max(0, ...ended.map(({ updatedAt }) => Date.parse(updatedAt))));
+    const isNews = ({ id, kind, state }: TaskRecord) =>
+      !heard.current.ids.has(id) && (state === 'running' || (isPass(kind) && !toldPasses.has(id)));
+    for (const task of tasks.filter(isNews).reverse()) follow(task);
+  });
+
   useEffect(() => {
     let mounted = true;
     // What was pushed meanwhile is newer than the list. Without the list, the page goes on with what it hears.
     taleweft.task.list().then(
-      (tasks) => {
-        const isNews = ({ id, kind, state }: TaskRecord) =>
-          !heard.current.ids.has(id) && (state === 'running' || (isPass(kind) && !toldPasses.has(id)));
-        if (mounted) for (const task of tasks.filter(isNews).reverse()) follow(task);
-      },
+      (tasks) => mounted && catchUp(tasks),
       () => undefined,
     );
     const stopListening = taleweft.on('task:update', (task) => follow(task));
