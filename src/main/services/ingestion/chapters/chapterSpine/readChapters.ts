@@ -169,11 +169,7 @@ export function openHers(
     // Of a few sentences that were corrected in the file, its title may be all that is left.
     const isNamesake = ({ titles }: WrittenChapter): boolean =>
       chapter.proseStart !== undefined && titles.some((title) => isSameTitle(title, chapter.title));
-    return (
-      findAlike(chapter, hers) ??
-      hers.find((each) => isNamesake(each) || isBegunAs(chapter, each)) ??
-      hers.find((each) => isSplitOff(chapter, each))
-    );
+    return findAlike(chapter, hers) ?? hers.find(isNamesake) ?? hers.find((each) => isSplitOff(chapter, each));
   }
   return { findFor, findForText };
 }
