@@ -10,7 +10,7 @@ import { CandidateEditDialog } from '../components/ingestion/candidates/Candidat
 import { CandidateFilters } from '../components/ingestion/candidates/CandidateFilters';
 import { CandidateList } from '../components/ingestion/candidates/CandidateList';
 import { CandidatePane, NoCandidateOpen } from '../components/ingestion/candidates/CandidatePane';
-import { rulingOfKey } from '../components/ingestion/candidates/rulingKeys';
+import { currentRowIn, rulingOfKey } from '../components/ingestion/candidates/rulingKeys';
 import { type CandidateReview, useCandidateReview } from '../components/ingestion/candidates/useCandidateReview';
 import { PageActions } from '../components/ingestion/runs/PageActions';
 import { ReadingDialogs } from '../components/ingestion/runs/ReadingDialogs';
@@ -51,8 +51,8 @@ export function IngestionReviewPage() {
   useEffect(() => {
     // The button that was pressed is gone with what it stood in.
     if (audit === 'unopened') return;
-    const row = candidates.current?.querySelector<HTMLElement>('[data-takes-rulings] button:not([tabindex="-1"])');
-    (auditing ? draftAudit.current : (row ?? candidates.current))?.focus({ preventScroll: true });
+    const place = auditing ? draftAudit.current : (currentRowIn(candidates.current) ?? candidates.current);
+    place?.focus({ preventScroll: true });
   }, [audit, auditing]);
   function openFindingMaterial({ subjectRef, title }: DraftFinding): void {
     const search = subjectRef ?? title;

@@ -11,6 +11,7 @@ import { RowText } from '../../shared/lists/RowText';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { Empty } from '../../shared/status/Loaded';
 import { Note } from '../../shared/status/Note';
+import { currentRowIn } from './rulingKeys';
 import { StatusBadge } from './StatusBadge';
 import type { CandidateReview } from './useCandidateReview';
 
@@ -30,8 +31,7 @@ export function CandidateList({ review, listing }: ListProps) {
     scroller.current?.scrollTo(0, 0);
   }, [shownFilter, listing.page]);
   // The buttons for the ticks go with them, and the author goes on in the row where she was.
-  const backToList = () =>
-    scroller.current?.querySelector<HTMLElement>('button:not([tabindex="-1"])')?.focus({ preventScroll: true });
+  const backToList = () => currentRowIn(scroller.current)?.focus({ preventScroll: true });
 
   return (
     <div className="flex h-full flex-col">

@@ -9,3 +9,7 @@ export function rulingOfKey(event: KeyboardEvent): CandidateStatus | undefined {
   if (!(event.target as Element).closest('[data-takes-rulings]')) return undefined;
   return RULINGS.find(({ key }) => key === event.key.toUpperCase())?.status;
 }
+
+/** Where one goes on in the list: the candidate whose row is in the Tab order. */
+export const currentRowIn = (place: HTMLElement | null): HTMLElement | null =>
+  place?.querySelector<HTMLElement>('[data-takes-rulings] button:not([tabindex="-1"])') ?? null;

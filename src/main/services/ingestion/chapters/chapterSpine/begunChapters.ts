@@ -1,22 +1,36 @@
+import { getSection } from '../../../../db/queries/sections/sections';
 import { familiesIn, type OutlineRow } from '../../../../db/queries/sections/spine';
+import { writtenHereIn } from '../../../sections/writtenHere';
 import { holdsAll } from '../sharedSentences';
+import { isWithinText } from './compareWithText';
 import type { Handover } from './handover';
-import type { FoundChapter, WrittenChapter } from './readChapters';
+import { type FoundChapter, isBegunAs, type WrittenChapter } from './readChapters';
+
+type Document = Parameters<typeof isWithinText>[3];
 
 /**
- * Tells what she may only have begun here: that gets its words from the novel, as a planned chapter does. Of a text that she had
- * from here, the book knows most chapters, and what she has cut there since is not to come back.
+ * Finds what she has only begun here: it gets its words from the novel, as a planned chapter does. `own` is what she has written
+ * in place of the chapter. Of a text that she had from here, the book knows most chapters, and what she has cut there since is
+ * not to come back.
  */
 export function openBegun(
+  bookId: string,
+  document: Document,
   written: readonly WrittenChapter[],
   outline: readonly OutlineRow[],
   { found, pairs }: Pick<Handover, 'found' | 'pairs'>,
 ) {
   const hers = written.filter(({ inBook }) => inBook);
   const isNovelNew = pairs.size === 0 && hers.length * 3 <= found.length * 2;
+  if (!isNovelNew) return () => undefined;
   const { rootOf } = familiesIn(outline);
-  return (id: string, chapter: FoundChapter): boolean =>
-    isNovelNew &&
-    outline.every((row) => row.id === id || rootOf(row.id) !== rootOf(id)) &&
-    hers.every((other) => other.id === id || !holdsAll(chapter.sentences, other.sentences));
+  const isWrittenHere = writtenHereIn(bookId);
+  const hasVariants = (id: string): boolean => outline.some((row) => row.id !== id && rootOf(row.id) === rootOf(id));
+
+  return (chapter: FoundChapter, own = hers.find((each) => isBegunAs(chapter, each))): string | undefined => {
+    const row = own && getSection(own.id);
+    if (!row || row.charStart !== null || hasVariants(row.id)) return undefined;
+    const isOnlyOne = hers.every((other) => other === own || !holdsAll(chapter.sentences, other.sentences));
+    return isOnlyOne && isWithinText(row, isWrittenHere(row), chapter, document) ? row.id : undefined;
+  };
 }

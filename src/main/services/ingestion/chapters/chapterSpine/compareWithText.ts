@@ -38,27 +38,43 @@ function splitHeading(text: string, titles: readonly [string, ...string[]], isWr
   return { heading: body.slice(0, end).trimEnd(), prose: withoutTypography(body.slice(end)) };
 }
 
-interface Comparison {
-  /** Both say the same. */
-  isSame: boolean;
-  /** The text has all of her words, one behind the other, and more: nothing is lost with the file's. */
-  isWithin: boolean;
-  /** Her words beneath the heading of the text: they keep that of an earlier text until a draft gives the chapter another. */
-  bodyText: string;
+/** What stands in the book and in the text, each with its heading. */
+function readBoth({ title, body }: SectionRow, isWrittenHere: boolean, found: FoundChapter, content: string) {
+  const { charStart, proseStart, charEnd, headingText } = found;
+  const told = sliceByCodepoint(content, proseStart ?? charStart, charEnd);
+  const titles = [found.title, title, titleInHeading(told), titleInHeading(body)];
+  return {
+    inBook: splitHeading(body, [title, ...titles], isWrittenHere),
+    inText: splitHeading(told, [found.title || title, ...titles], proseStart !== undefined && !headingText),
+  };
 }
 
+/** Whether the text has all of her words, one behind the other, and more: nothing is lost with the file's. */
+export function isWithinText(
+  row: SectionRow,
+  isWrittenHere: boolean,
+  found: FoundChapter,
+  { content }: StoredDocument,
+): boolean {
+  const { inBook, inText } = readBoth(row, isWrittenHere, found, content);
+  const [hers, told] = [skeletonText(inBook.prose), skeletonText(inText.prose)];
+  return hers.length < told.length && told.includes(hers);
+}
+
+/**
+ * Whether both say the same, and her words beneath the heading of the text: they keep the one that they had in an earlier
+ * text, until a draft gives the chapter another.
+ */
 export function compareWithText(
-  { title, body }: SectionRow,
+  row: SectionRow,
   isWrittenHere: boolean,
   found: FoundChapter,
   { content }: StoredDocument,
   earlierHeading = '',
-): Comparison {
-  const { charStart, proseStart, charEnd, headingText } = found;
-  const told = sliceByCodepoint(content, proseStart ?? charStart, charEnd);
-  const titles = [found.title, title, titleInHeading(told), titleInHeading(body)];
-  const inBook = splitHeading(body, [title, ...titles], isWrittenHere);
-  const inText = splitHeading(told, [found.title || title, ...titles], proseStart !== undefined && !headingText);
+): { isSame: boolean; bodyText: string } {
+  const { charStart, proseStart, headingText } = found;
+  const { body } = row;
+  const { inBook, inText } = readBoth(row, isWrittenHere, found, content);
   // A chapter that was known by its title begins beneath that.
   const heading = headingText ? inText.heading : sliceByCodepoint(content, charStart, proseStart ?? charStart).trim();
   const isOfText = earlierHeading !== '' && firstNonBlankLine(body) === earlierHeading;
@@ -66,10 +82,8 @@ export function compareWithText(
   const isAlike = isNumberAlone(inBook.heading) === isNumberAlone(heading);
   // Without its number, it would not be known as the text's when the next draft has numbers again.
   const follows = isOfText && isAlike && numberingOf(firstNonBlankLine(heading)) !== null;
-  const [whole, hers] = [inText, inBook].map(({ prose }) => skeletonText(prose)) as [string, string];
   return {
     isSame: inText.prose === inBook.prose,
-    isWithin: hers.length < whole.length && whole.includes(hers),
     bodyText: follows ? body.replace(inBook.heading, () => heading) : body,
   };
 }

@@ -85,12 +85,12 @@ export function* readStored(documentId: string): Steps<StoredText> {
     yield;
   }
   // She had both halves of a chapter in one.
-  const isSplitOff = (start: number): boolean =>
+  const isInside = (start: number): boolean =>
     spans.some(({ charStart, charEnd }) => (charStart ?? 0) < start && start < (charEnd ?? 0));
   // Older versions kept no starts. What they had found, and the author deleted, lies between the chapters that are left.
   // Between those of a replaced text lies what has gone over to the later one.
   const isNew = (charStart: number): boolean =>
-    isSplitOff(charStart) || (!known.has(charStart) && (!isCurrent || charStart < Math.min(...known)));
+    isInside(charStart) || (!known.has(charStart) && (!isCurrent || charStart < Math.min(...known)));
   // Some had no heading that opens a chapter by itself.
   const starts = [...new Set([...headings.map(({ charStart }) => charStart), ...known])].sort((a, b) => a - b);
   const bodyEnd = headings.at(-1)?.charEnd ?? document.codepointLength;
