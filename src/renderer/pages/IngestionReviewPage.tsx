@@ -43,7 +43,7 @@ export function IngestionReviewPage() {
   const { line } = banner;
   const namesLine = runs.promotionLine ?? runs.standingLine;
 
-  // The audit takes the place of the list. Once opened it stays, so that the way back from a finding costs no second run.
+  // The audit takes the place of the list. It stays while a finding is looked into, so that the way back costs no second run.
   const [audit, setAudit] = useState<'unopened' | 'open' | 'investigating' | 'closed'>('unopened');
   const auditing = audit === 'open';
   const candidates = useRef<HTMLElement>(null);
@@ -105,7 +105,7 @@ export function IngestionReviewPage() {
           aria-label="Draft audit"
           className="min-h-64 grow overflow-y-auto outline-none"
         >
-          {audit !== 'unopened' && (
+          {(auditing || audit === 'investigating') && (
             <DraftAuditPane runs={pastRuns} onOpen={openFindingMaterial} onClose={() => setAudit('closed')} />
           )}
         </section>

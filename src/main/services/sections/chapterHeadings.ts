@@ -150,7 +150,8 @@ function opensWithHeading(title: string, body: string, isWrittenHere: boolean): 
 /** The heading that a chapter's own prose opens with, so that none is printed above it. */
 export function ownHeadingLine(title: string, body: string, isWrittenHere = false): string | null {
   const line = firstNonBlankLine(body);
-  return mayBeHeading(line) && opensWithHeading(title, body, isWrittenHere) ? line : null;
+  const isTitle = printedTitles(line).some((printed) => isSameTitle(printed, title));
+  return (isTitle || mayBeHeading(line)) && opensWithHeading(title, body, isWrittenHere) ? line : null;
 }
 
 /** The number in a chapter's own heading, however long that is. */

@@ -31,11 +31,14 @@ test.each([
   expect(leadingNumeral(line)).toBe(number);
 });
 
+const LONG_TITLE = `In which ${'the tide comes in, and '.repeat(6)}nobody sees it`;
+
 test.each([
   ['The Ford', '\n  II. SECOND SIGHT \r\nShe woke.', 'II. SECOND SIGHT'],
   ['The Ford', 'the ford, at dawn\n\nShe woke.', 'the ford, at dawn'],
   ['The Ford', 'She woke.\nThe Ford', null],
   ['The Ford', `The Ford ${'was wide '.repeat(14)}`, null],
+  [LONG_TITLE, `# ${LONG_TITLE}\n\nShe woke.`, `# ${LONG_TITLE}`],
   ['', 'She woke.', null],
   ['Rain', '“The train is late,”', null],
   ['Rain', '“Rain!”', null],
