@@ -56,7 +56,7 @@ const NO_LABEL = '(?<!(?:^|\\n)[^\\n]{0,40}[\\p{L}\\p{N}:][*_ ]{0,3})';
 /** In German, "3. Mai" and "2. Tag" are days. */
 const DAYS = 'J[aä]n|Feb|März|Apr|Ma[iy]|Jun|Jul|Aug|Sep|O[ck]t|Nov|De[cz]|Tag|Nacht|Woche|Monat|Jahr';
 /** A line between two empty ones that begins with a capital and has neither a date's year nor the end of a sentence. */
-const TITLE_ALONE = `(?!${DAYS}|${DAYS.toUpperCase()})\\p{Lu}[^\\n\\d]*[\\p{L}?!*_](?=[^\\S\\n]*(?:\\n[^\\S\\n]*\\n|$))`;
+const TITLE_ALONE = `(?!${DAYS}|${DAYS.toUpperCase()})\\p{Lu}[^\\n\\d]*[\\p{L}?!*_](?=[^\\S\\n]*(?:\\n[^\\S\\n]*(?:\\n|$)|$))`;
 
 const NUMBERINGS = [
   numbering(

@@ -20,6 +20,7 @@ test.each([
   ['Chapter 6\nWho Rang?\n\nIt rained.', 'WHO RANG?\n\nIt rained.'],
   ['Chapter 6\n\nIt was the best of times.', 'CHAPTER VI\n\nIT WAS THE best of times.'],
   ['Ch. 4: Fog\n\nIt rained.', '\t5 – Fog\n\nIt rained.'],
+  ['It rained.\n\n39. Fog\n', 'It rained.\n\nFog\n'],
   ['He \\"left\\".', 'He "left".'],
   ['Kapitel 5\n\nDer Schnee lag.', 'Sechstes Kapitel\n\nDer Schnee lag.'],
   ['5. Kapitel: Schnee\n\nEr lag.', 'Sechstes Kapitel. Schnee\n\nEr lag.'],

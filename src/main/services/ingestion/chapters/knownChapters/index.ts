@@ -1,9 +1,11 @@
 import type { Steps } from '../../../../../shared/common/steps';
 import { sumOf } from '../../../../../shared/common/sums';
+import { isSameTitle } from '../../../../../shared/sections/sameTitle';
 import type { ChapterSpine, DetectedChapter } from '../../../../../shared/types/ingestion/chapterSpine';
 import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
 import { numberingOf, readNumeralAlone } from '../../../sections/chapterHeadings';
 import { detectChapters } from '../../../sections/detection/chapterDetection';
+import { isNumberAlone } from '../pairChapters';
 import { findOpenings, type Opening } from './findOpenings';
 import { joinChapters } from './joinChapters';
 import { leaveOut } from './leaveOut';
@@ -82,7 +84,10 @@ function* addHeaded(
     ({ charStart }, at, all) => at > 0 || !isMovedToFront(all) || !isKnown(charStart),
   );
   const opened = [...detected, ...written].map(({ charStart }) => charStart);
-  const missed = openings.filter(({ charStart }) => !opened.includes(charStart));
+  // A sign in the story may say what its chapter is called.
+  const isHeaded = ({ chapter }: Opening): boolean =>
+    !isNumberAlone(chapter.title) && detected.some(({ title }) => isSameTitle(title, chapter.title));
+  const missed = openings.filter((opening) => !opened.includes(opening.charStart) && !isHeaded(opening));
   const starts = [...opened, ...missed.map(({ charStart }) => charStart)];
   const quoted = listQuoted(written, [...starts, spine.bodyEnd], known, read);
   if (quoted.length > 0) {
