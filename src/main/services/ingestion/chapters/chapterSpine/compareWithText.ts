@@ -7,12 +7,12 @@ import type { StoredDocument } from '../../../../../shared/types/ingestion/docum
 import type { SectionRow } from '../../../../../shared/types/sections/section';
 import {
   firstNonBlankLine,
+  isNumberAlone,
   numberingOf,
   ownHeadingLine,
   readWordedHeading,
   withoutMark,
 } from '../../../sections/chapterHeadings';
-import { isNumberAlone } from '../pairChapters';
 import type { FoundChapter } from './readChapters';
 
 /** What the author has written of a chapter, beside what a text tells there. */
