@@ -28,6 +28,8 @@ export interface ExtractionSummary {
   chunksSubmitted: number;
   /** Only this tells a reading that failed from a text that held nothing. */
   chunksFailed: number;
+  /** Of these, the ones whose answer broke off, and of which a part was read. */
+  chunksBrokenOff: number;
   /** What most of them failed with. */
   failure?: string;
   /** Those that wait for the author. */

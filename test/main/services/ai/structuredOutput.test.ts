@@ -6,6 +6,7 @@ import { type GeminiRequestBody, geminiBody } from '../../../../src/main/service
 import {
   coerceJsonObject,
   FREE_FORM_NOTE,
+  finishedEntries,
   readStructuredJson,
   toGeminiSchema,
   toOllamaFormat,
@@ -102,4 +103,24 @@ test('every token is counted once, and only a real count is', () => {
   const message = { usage: { input_tokens: '12', output_tokens: -5, cache_creation_input_tokens: 7 } };
   expect(usageFromEntry({ result: { type: 'succeeded', message } })).toEqual({ ...ZERO_USAGE, cacheWriteTokens: 7 });
   expect(usageFromEntry({ result: { type: 'expired', message } })).toEqual(ZERO_USAGE);
+});
+
+const MARA = { title: 'Mara ["the pilot"] \\', payload: '{"age":"30"}', fields: [{ field: 'age' }, { quote: '}]' }] };
+const ONE = JSON.stringify(MARA);
+const CIRCLES = `{"quote":"${String.raw`\"no\" `.repeat(30_000)}`;
+test.each([
+  ['within a name', `{"items":[${ONE}, ${ONE},\n{"candidate_ty`, 2],
+  ['within a list of the next one', `{"confidence":"high","items": [\n${ONE},{"fields":[{"field":"a"},{"quote":"so`, 1],
+  ['within a number', `{"items":[${ONE},{"payload":{"age":3`, 1],
+  ['behind a backslash', `{"items":[${ONE},{"title":"To\\`, 1],
+  ['between two', `{"items":[${ONE},`, 1],
+  ['behind the list', `{"items":[${ONE}],"confid`, 1],
+  ['in a second answer', `{"items":[${ONE}],"confidence":"low"}\n{"items":[${ONE},${ONE},{`, 1],
+  ['behind words and a fence', `Here is what I found in "One":\n\`\`\`json\n{"items":[${ONE},{"title":`, 1],
+  ['in a bare list', `[${ONE},{"title":"Tom"`, 1],
+  ['in circles', `{"items":[${ONE},${CIRCLES}`, 1],
+  ['before the first was finished', '{"items":[{"title":"Mara"', 0],
+  ['before the list', 'Mara is a pilot', 0],
+])('of an answer that breaks off %s, what was finished is read', (_, text, finished) => {
+  expect(finishedEntries(text)).toEqual(Array(finished).fill(MARA));
 });

@@ -45,7 +45,7 @@ import {
 import { acceptProposedFact } from '../../../../src/main/services/ingestion/inference/factAcceptance';
 import { buildBibleDirectory } from '../../../../src/main/services/ingestion/priors/bibleDirectory';
 import { runPromotion } from '../../../../src/main/services/ingestion/promotion';
-import { persistExtractions } from '../../../../src/main/services/ingestion/reading/extraction';
+import { storeFindings } from '../../../../src/main/services/ingestion/reading/storeFindings';
 import {
   createCharacter,
   getCharacters,
@@ -655,7 +655,9 @@ describe('in one series', () => {
     });
     const items = [...['ЛИЗАВЕТА', 'Алена', 'НАСТАСЬЯ'].map((name) => found(name)), found('ССОРА СЕСТЕР', 'scene')];
     const id = chunkHolding(documentId, '');
-    const { merged, ruledBefore } = persistExtractions(documentId, [{ id, items, confidence: 'high' }]);
+    const extractions = [{ id, items, confidence: 'high' as const }];
+    const alone = { withdraw: () => undefined, finish: () => undefined };
+    const { merged, ruledBefore } = await storeFindings({ documentId, extractions }, alone);
     expect({ merged, ruledBefore }).toEqual({ merged: 1, ruledBefore: 3 });
   });
 

@@ -10,9 +10,9 @@ import { MAX_TOKENS, ollamaOutputBudget, ollamaRetryOutputBudget } from '../../a
 import { type LaneProgress, reportUsage, throwIfCancelled } from '../../ai/laneProgress';
 import { type LaneWindow, laneWindow, probeModelContext, withThinking } from '../../ai/ollama/ollamaContext';
 import { demandOf, type LocalEngineOptions, runLocalPass } from '../localPass';
-import { buildExtraction, failedExtraction, unheardExtraction } from './answer';
+import { brokenExtraction, buildExtraction, emptyExtraction, failedExtraction, unheardExtraction } from './answer';
 import { type LocalReading, reportReAsk, reportReading, reportStep, STAGE } from './localReports';
-import { ChunkExtractor, type ExtractionPass } from './passes';
+import { betterOf, ChunkExtractor, type ExtractionPass } from './passes';
 
 interface ProbedPass extends ExtractionPass, LocalEngineOptions {
   probe: ModelContextProbe;
@@ -32,21 +32,24 @@ async function readChunks(
   const outputTokens: number[] = [];
   const truncated: KeyedAsk[] = [];
   const heard = new Set<string>();
+  const answered = new Set<string>();
   const read = await runLocalPass({
     ...pass,
     stage: STAGE,
     label,
     demand,
     onWindow,
-    onCall({ usage, outputTruncated, outage }, ask) {
+    onCall({ usage, outputTruncated, outage, truncation }, ask) {
       if (!outage) heard.add(ask.key);
+      if (truncation.verdict === 'clear') answered.add(ask.key);
       if (usage.outputTokens > 0) outputTokens.push(usage.outputTokens);
       if (outputTruncated) truncated.push(ask);
     },
     read: (answer, { key }, cut) => buildExtraction(key, answer, cut),
+    readFinished: (entries, { key }) => brokenExtraction(key, entries),
     onResult: (extraction) => pass.progress.onChunkExtracted?.(extraction),
   });
-  return { ...read, outputTokens, truncated, heard };
+  return { ...read, outputTokens, truncated, heard, answered };
 }
 
 /** An answer that was cut off wants more room, not a stronger model. It is asked for once more, and never a third time. */
@@ -106,14 +109,22 @@ export class OllamaBatchExtractor extends ChunkExtractor {
         `reading ${counted(asks.length, 'chunk')} on ${model} — ${n(numCtx)}-token window (needs ${n(floor)})`,
       ),
     );
-    const recovered = await reAsk(pass, first.truncated);
-    const answered = new Map([...first.results, ...recovered].map((extraction) => [extraction.id, extraction]));
+    const answered = new Map(first.results.map((extraction) => [extraction.id, extraction]));
+    for (const second of await reAsk(pass, first.truncated)) {
+      answered.set(second.id, betterOf(second, answered.get(second.id)));
+    }
     const stillFailed = first.failures.filter(({ id }) => !answered.has(id));
     reportReading(pass, first, { budget, stillFailed });
     reportUsage(progress, model, first.usage);
     const reasons = new Map(stillFailed.map(({ id, reason }) => [id, reason]));
-    const failed = (key: string) =>
-      (first.heard.has(key) ? failedExtraction : unheardExtraction)(key, reasons.get(key));
+    const cut = new Set(first.truncated.map(({ key }) => key));
+    function failed(key: string): ChunkExtraction {
+      // What the model wrote instead of an answer is for the log.
+      if (first.answered.has(key)) {
+        return { ...emptyExtraction(key), failed: true, ...(cut.has(key) && { brokeOff: true }) };
+      }
+      return (first.heard.has(key) ? failedExtraction : unheardExtraction)(key, reasons.get(key));
+    }
     return asks.map(({ key }) => answered.get(key) ?? failed(key));
   }
 

@@ -21,6 +21,8 @@ export interface LocalReading extends SequentialResult<ChunkExtraction> {
   truncated: KeyedAsk[];
   /** The questions that got through to the model. */
   heard: ReadonlySet<string>;
+  /** Those that the model read whole, and answered in whatever way. */
+  answered: ReadonlySet<string>;
 }
 
 export function reportStep(progress: LaneProgress, detail: string): void {

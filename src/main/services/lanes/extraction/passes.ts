@@ -77,11 +77,14 @@ export abstract class ChunkExtractor {
 }
 
 /**
- * What the first pass found has been paid for: a second look that brought nothing readable doesn't wipe it out. Where the
- * stronger model can't be had at all, even an unsure "nothing here" stands, or it would be asked for at every reading.
+ * What the first pass found has been paid for: a second look that brought nothing readable, or broke off sooner, doesn't wipe
+ * it out. Where the stronger model can't be had at all, even an unsure "nothing here" stands, or it would be asked for at
+ * every reading.
  */
 export function betterOf(second: ChunkExtraction, first: ChunkExtraction | undefined): ChunkExtraction {
-  if (!first || second.items.length > 0 || second.confidence !== 'low') return second;
+  if (!first) return second;
+  if (second.brokeOff && second.items.length < first.items.length) return first;
+  if (second.items.length > 0 || second.confidence !== 'low') return second;
   const isAnswer = !first.unreadable && !first.declined;
   return first.items.length > 0 || (second.failed && isAnswer) ? first : second;
 }

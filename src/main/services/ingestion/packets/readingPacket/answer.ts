@@ -3,6 +3,7 @@ import { piecesOf } from '../../../../../shared/facts/quotes/quoteRecovery';
 import { skeletonText } from '../../../../../shared/facts/quotes/wordSkeleton';
 import { CANDIDATE_TYPES, type ChunkExtraction } from '../../../../../shared/types/ingestion/extraction';
 import type { PacketAnswerReport } from '../../../../../shared/types/ingestion/packet';
+import { openingValue } from '../../../ai/structuredOutput';
 import { buildExtraction } from '../../../lanes/extraction/answer';
 import type { Passage, ReadingPacket } from './plan';
 import { PACKET_CLOSING } from './text';
@@ -15,21 +16,9 @@ import { PACKET_CLOSING } from './text';
  */
 const LABEL = /(?<![\p{L}\p{N}])(P\d+)[^\p{L}\p{N}{[]*(?:(?:json|items)[^\p{L}\p{N}{[]*)?[{[]/gu;
 const STRING = /"[^"\\]*(?:\\.[^"\\]*)*"/.source;
-const STRING_OR_BRACKET = new RegExp(`${STRING}|[{}[\\]]`, 'gs');
 const STRING_OR_SLIP = new RegExp(`${STRING}|,(?=[\\s\\\\]*[}\\]])|[\\s\\\\]+`, 'gs');
 /** What JSON knows, or a backslash that means nothing there: `candidate\_type`, `L\'été`. */
 const ESCAPE = /\\(["\\/bfnrt]|u[\da-fA-F]{4})|\\/g;
-
-/** The list or object that a text begins with; null where the text breaks off within it. */
-function openingValue(text: string): string | null {
-  let depth = 0;
-  for (const { 0: token, index } of text.matchAll(STRING_OR_BRACKET)) {
-    if (token.startsWith('"')) continue;
-    depth += '{['.includes(token) ? 1 : -1;
-    if (depth === 0) return text.slice(0, index + 1);
-  }
-  return null;
-}
 
 const readableString = (token: string): string =>
   token
