@@ -1,4 +1,4 @@
-import { readNumbered } from './numberedHeading';
+import { readHeading } from './readHeading';
 import { isSameTitle } from './sameTitle';
 
 /** Without the marks that Markdown sets a heading with. */
@@ -8,8 +8,8 @@ const plain = (text: string): string => text.replace(/[#*_\s]+/g, ' ').trim();
 export function countHeadingParagraphs([first = '', second = '']: string[], number: number, title: string): number {
   const [heading, sought] = [plain(first), plain(title)];
   if (isSameTitle(heading, sought)) return 1;
-  const numbered = readNumbered(heading);
-  if (!numbered || numbered.isBare || numbered.number !== number) return 0;
-  if (numbered.rest === '') return isSameTitle(plain(second), sought) ? 2 : 1;
-  return isSameTitle(numbered.rest, sought) ? 1 : 0;
+  const numbered = readHeading(heading);
+  if (!numbered?.isLabelled || numbered.number !== number) return 0;
+  if (numbered.title === '') return isSameTitle(plain(second), sought) ? 2 : 1;
+  return isSameTitle(numbered.title, sought) ? 1 : 0;
 }

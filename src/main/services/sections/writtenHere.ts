@@ -1,22 +1,19 @@
 import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../shared/common/codePoints';
-import { readNumbered } from '../../../shared/sections/numberedHeading';
+import { readHeading } from '../../../shared/sections/readHeading';
 import { isSameTitle } from '../../../shared/sections/sameTitle';
 import { familyRoot } from '../../../shared/sections/sectionLineage';
 import type { SectionRow } from '../../../shared/types/sections/section';
 import { getDocument } from '../../db/queries/facts/documents';
 import { outlineOf } from '../../db/queries/sections/spine';
-import { firstNonBlankLine, printedTitles, readNumeralAlone, readWordedHeading, withoutMark } from './chapterHeadings';
+import { firstNonBlankLine, printedTitles } from './chapterHeadings';
 
 const LONGEST_LINE = 500;
 
 /** A later draft may have given a heading another number, and the author another title. */
 function isSameHeading(one: string, other: string): boolean {
-  if (readNumeralAlone(one) !== null && readNumeralAlone(other) !== null) return true;
-  const [title, otherTitle] = [one, other].map(readWordedHeading);
-  if (typeof title === 'string' && typeof otherTitle === 'string') return isSameTitle(title, otherTitle);
-  const [first, second] = [one, other].map((line) => readNumbered(withoutMark(line)));
-  if (!first || !second || first.isBare !== second.isBare) return false;
-  return first.number === second.number || isSameTitle(first.rest, second.rest);
+  const [first, second] = [one, other].map(readHeading);
+  if (!first || !second || first.isLabelled !== second.isLabelled) return false;
+  return (first.number !== null && first.number === second.number) || isSameTitle(first.title, second.title);
 }
 
 type Written = Pick<SectionRow, 'id' | 'title' | 'authoredBody' | 'body'>;

@@ -1,4 +1,4 @@
-import { readNumbered } from '../../sections/numberedHeading';
+import { readHeading } from '../../sections/readHeading';
 
 /** A section is one chapter of a book as the author works on it: placed in the book, or a variant kept beside it. */
 
@@ -7,9 +7,9 @@ export const SECTION_NOUN_PLURAL = 'Chapters';
 
 /** "Chapter 3: Fog". A chapter whose heading had no title of its own is called "Chapter 3" or "CHAPTER III." already. */
 export function numberedTitle(number: number, title: string, mark = ': '): string {
-  const named = readNumbered(title);
+  const named = readHeading(title);
   const place = `${SECTION_NOUN} ${number}`;
-  return named?.number === number && named.rest === '' ? place : `${place}${mark}${title}`;
+  return named?.number === number && named.title === '' ? place : `${place}${mark}${title}`;
 }
 
 /** The number of a section that is not in its book; placed sections are numbered from 1. */

@@ -1,12 +1,14 @@
+import type { ChapterHeading } from '../../../../shared/sections/readHeading';
+
 /** Which headings open the chapters: those that count on, whatever a draft has cut or moved without numbering it anew. */
 
-export interface NumberedHeading {
+export interface NumberedHeading extends ChapterHeading {
   number: number;
-  /** "chapter", where the heading says what it is. */
-  label?: string;
-  /** It may be something else, such as the initial in "V. Hugo". */
-  isDoubtful?: boolean;
 }
+
+/** As in "V. Hugo". */
+const mayBeInitial = ({ isLabelled, numeral, mark }: ChapterHeading): boolean =>
+  !isLabelled && /^\p{L}\./u.test(numeral + mark);
 
 interface Placed extends NumberedHeading {
   /** How many of the smaller numbers no heading has. Null in a text that has some numbers more than once. */
@@ -31,15 +33,15 @@ function doubtOf(next: Placed, last?: Placed): number {
   if (!last) return isFirst ? 0 : 0.4;
   const missing = next.number - last.number - 1;
   // Some books change over half-way, from "ADVENTURE VI" to "VII".
-  const isOtherForm = next.label !== last.label;
+  const isOtherForm = next.isLabelled !== last.isLabelled;
   if (missing === 0) return isOtherForm ? 0.1 : 0;
   // One that stands elsewhere was moved, and isn't missing.
-  if (next.label && !isOtherForm && next.unused !== null && last.unused !== null) {
+  if (next.isLabelled && !isOtherForm && next.unused !== null && last.unused !== null) {
     const unused = next.unused - last.unused;
     return missing > 0 ? unused / 10 : 0.1 - unused / 4;
   }
   if (missing > 0) {
-    return missing / 10 + (next.label ? 0 : 0.5) + (isOtherForm ? 0.5 : 0) + (next.isDoubtful ? 1 : 0);
+    return missing / 10 + (next.isLabelled ? 0 : 0.5) + (isOtherForm ? 0.5 : 0) + (mayBeInitial(next) ? 1 : 0);
   }
   if (isOtherForm) return Infinity;
   // The next part of a book counts anew, and may have lost its beginning as well.

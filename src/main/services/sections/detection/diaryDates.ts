@@ -1,3 +1,5 @@
+import type { NumberedHeading } from './countedHeadings';
+
 /** Tells the days of a diary from numbered titles: "3. Mai 1898", "4. Mai". */
 
 /** Those of the chapter words. */
@@ -18,14 +20,15 @@ function listMonths(language: string): string[] {
 
 const MONTH = new RegExp(`^(?:(?:${LANGUAGES.flatMap(listMonths).join('|')})(?!\\p{L})|[\\dIVX]+\\.(?=\\s*\\d))`, 'iu');
 
-/** The month that may follow a day. */
-export const monthOf = (title: string): string | undefined => MONTH.exec(title)?.[0].toLowerCase();
+/** The month behind a day: "3. Mai". */
+const monthOf = ({ isLabelled, numeral, title }: NumberedHeading): string | undefined =>
+  isLabelled || !/^\d/.test(numeral) ? undefined : MONTH.exec(title)?.[0].toLowerCase();
 
 /** In a diary a month follows on itself. In a novel of twelve months, each of them is a chapter. */
-export function withoutDates<Heading extends { number: number; month?: string }>(headings: Heading[]): Heading[] {
-  const isDiary = headings.some(({ month, number }, at) => {
-    const next = headings[at + 1];
-    return month !== undefined && next?.month === month && next.number !== number;
+export function withoutDates<Heading extends NumberedHeading>(headings: Heading[]): Heading[] {
+  const isDiary = headings.some((heading, at) => {
+    const [month, next] = [monthOf(heading), headings[at + 1]];
+    return month !== undefined && next && monthOf(next) === month && next.number !== heading.number;
   });
-  return isDiary ? headings.filter(({ month }) => month === undefined) : headings;
+  return isDiary ? headings.filter((heading) => monthOf(heading) === undefined) : headings;
 }

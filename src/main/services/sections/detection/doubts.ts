@@ -9,7 +9,7 @@ const UNUSUAL_LENGTH = 3;
 /** In code points. What is shorter may stand beside a chapter of a few pages in a book that has only begun. */
 const LONG_CHAPTER = 30_000;
 
-export const lengthOf = ({ charStart, charEnd }: DetectedChapter): number => charEnd - charStart;
+const lengthOf = ({ charStart, charEnd }: DetectedChapter): number => charEnd - charStart;
 
 export function usualLength(chapters: readonly DetectedChapter[]): number {
   const lengths = chapters.map(lengthOf).sort((a, b) => a - b);

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { detectChapters } from '../../../../src/main/services/sections/detection/chapterDetection';
+
+const NUMBERS = [1, 2, 3, 4, 5];
+const CHINESE = '夜风吹过山门，少年提着灯，不见了来路。'.repeat(60);
+const ENGLISH = 'Fog lay on the quay, and nobody came down to the ford. '.repeat(50);
+
+const bookOf = (prose: string, headingOf: (number: number) => string): string =>
+  NUMBERS.map((number) => `${headingOf(number)}${prose}`).join('\n\n');
+
+test.each([
+  { form: 'Chapter 1 石猴出世', headingOf: (number: number) => `Chapter ${number} 石猴出世\n\n` },
+  { form: 'Chapter 1：盐', headingOf: (number: number) => `Chapter ${number}：盐\n\n` },
+  { form: 'a title and speech', headingOf: (number: number) => `Chapter ${number}《月下》\n\n「你来了」\n\n` },
+  { form: '1. 盐', headingOf: (number: number) => `${number}. 盐\n\n` },
+  { form: '1', headingOf: (number: number) => `${number}\n\n` },
+])('a serial in Chinese has its short chapters under headings like "$form"', ({ headingOf }) => {
+  const { chapters, confidence } = detectChapters(bookOf(CHINESE, headingOf));
+  expect({ confidence, found: chapters.length }).toEqual({ confidence: 'high', found: NUMBERS.length });
+});
+
+test.each([
+  { where: 'two chapters in a row', crowded: [2, 3] },
+  { where: 'the last chapter', crowded: [5] },
+])('$where may lack the empty line beneath the heading', ({ crowded }) => {
+  const book = bookOf(ENGLISH, (number) => `Chapter ${number}: Salt${crowded.includes(number) ? '\n' : '\n\n'}`);
+  expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters: NUMBERS.map((number) => ({ number })) });
+});
+
+test('the parts of a chapter in Markdown open none', () => {
+  const book = bookOf(ENGLISH, (number) => `# ${number}. Salt\n\n## I. Letter\n\n${ENGLISH}\n\n## II. Reply\n\n`);
+  expect(detectChapters(book).chapters.map(({ headingText }) => headingText)).toEqual(
+    NUMBERS.map((number) => `# ${number}. Salt`),
+  );
+});
