@@ -29,7 +29,7 @@ function blameVessel(finding: SpatialFinding, vessel: string): Pick<SpatialFindi
 function spatialFinding(snapshot: AuditSnapshot, leg: Leg, measured: FlaggedLeg, arcDegrees: number): SpatialFinding {
   const { lens } = snapshot.context;
   const sameVessel = sameVesselFor(lens, leg.from.placeId, leg.to.placeId);
-  const carrier = sameVessel ? null : carrierOf(lens, leg.from, leg.to);
+  const carrier = sameVessel ? null : carrierOf(lens, leg.start, leg.to);
   const finding = Object.assign(findingOf(snapshot, leg, measured, { carrier }), { sameVessel, arcDegrees });
   return sameVessel ? { ...finding, ...blameVessel(finding, sameVessel.frameName) } : finding;
 }

@@ -28,7 +28,8 @@ test.each<[string, string | null, string | null, number | null]>([
     anchorKind: null,
     positionInheritedFrom: null,
   });
-  const leg = { mover: MINA, from: stop('whitby', 1), to: stop('budapest', 3), returns: false };
+  const [from, to] = [stop('whitby', 1), stop('budapest', 3)];
+  const leg = { mover: MINA, from, to, returns: false, start: from };
   const { verdict } = measureLeg(globeContext({ events, places: [], lens: NO_VESSELS }), leg, {
     scale: arcScaleOf(1600),
   });

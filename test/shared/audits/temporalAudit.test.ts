@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { at, who } from '../../../src/main/runs/map/movementFixtures';
 import { axesOf } from '../../../src/shared/audits/crossVariant';
 import { auditTimeline, type TimelineSnapshot } from '../../../src/shared/audits/temporalAudit';
+import { norm } from '../../../src/shared/map/movement/presenceLadder';
 import type { StoryEvent } from '../../../src/shared/types/timeline/timeline';
 import { anEvent } from '../timeline/eventFixtures';
 
@@ -13,6 +14,7 @@ const found = (events: StoryEvent[], more: Partial<TimelineSnapshot> = {}): stri
     layout: {},
     rateContradictions: [],
     axes: axesOf([]),
+    placesAround: (place) => new Set([norm(place), ...(place === 'Attic' ? ['the inn'] : [])]),
     ...more,
   }).findings.map(({ id, crossVariant }) => `${id}${crossVariant ? ` (${crossVariant.cause})` : ''}`);
 
@@ -37,6 +39,7 @@ const [TOGETHER, APART] = [axesOf([['event', [['derived:a', 'b']]]]), axesOf([])
 test.each<[string, StoryEvent[], string[], TimelineSnapshot['axes']?]>([
   ['one place, written in two ways', [anEvent('a', seen('The Quay')), anEvent('b', seen('the quay'))], []],
   ['a scene in two rooms, one of them the same', [anEvent('a', seen('Hall', 'Attic')), anEvent('b', seen('Hall'))], []],
+  ['a room, and the house that it is in', [anEvent('a', seen('The Inn')), anEvent('b', seen('Attic'))], []],
   [
     'an alibi by the hour',
     [dated('a', 1, '1931-11-09 22:15', seen('The inn')), dated('b', 7, '1931-11-09T22:15', seen('The boathouse'))],

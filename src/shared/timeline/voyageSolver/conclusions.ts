@@ -6,7 +6,7 @@ import type {
   RateReading,
   VoyageReport,
 } from '../../types/timeline/voyage';
-import { HOUR_MS, parseAnchor, toIsoDay } from '../timeAnchors';
+import { HOUR_MS, hasTimeOfDay, parseAnchor, toIsoDay } from '../timeAnchors';
 import { MIN_LEG_KM, RATE_DISAGREEMENT_TOLERANCE, rateDisagreement, solveTriangle } from '../travelRates';
 import { inKnots, presentRates } from './readLeg';
 
@@ -46,12 +46,25 @@ export function solveLegTime(reading: LegReading): LegTimeSolution {
 
 const percent = (fraction: number): string => `${(fraction * 100).toFixed(0)}%`;
 
+/** They wait at stations, and no line is straight: whoever moves for three hours a day takes eight times as long. */
+const OVERLAND = ['train', 'locomotive', 'sledge'];
+const LONGEST_OVERLAND = 8;
+
+/** Whether the dates leave the time that the stated rate takes. A day without an hour lasts until its end. */
+function couldHaveGoneAt(statedKmh: number, { leg, typeWord, distanceKm, claimedHours }: LegReading): boolean {
+  const [hours, claimed] = [(distanceKm ?? 0) / statedKmh, claimedHours ?? 0];
+  const most = hasTimeOfDay(leg.toAnchor) ? claimed : claimed + 24;
+  const longest = OVERLAND.includes(typeWord ?? '') ? hours * LONGEST_OVERLAND : hours;
+  return hours <= most && claimed <= longest;
+}
+
 /** One finding when the measured and the stated rate are too far apart. Its id outlasts a renumbering of the story. */
-export function legFindings({ leg, impliedRate, statedRate }: LegReading): RateContradiction[] {
+export function legFindings(reading: LegReading): RateContradiction[] {
+  const { leg, impliedRate, statedRate } = reading;
   if (!impliedRate.present || !statedRate.present) return [];
   const [measured, stated] = [impliedRate.reading, statedRate.reading];
   const ratio = rateDisagreement(measured.kmh, stated.kmh);
-  if (ratio <= RATE_DISAGREEMENT_TOLERANCE) return [];
+  if (ratio <= RATE_DISAGREEMENT_TOLERANCE || couldHaveGoneAt(stated.kmh, reading)) return [];
   return [
     {
       id: findingId('rate-contradiction', leg.fromEventId, leg.toEventId),

@@ -141,6 +141,7 @@ export function readLeg(
   const hours = left === null || arrived === null ? null : (arrived - left) / HOUR_MS;
   const reading = {
     leg,
+    typeWord: vesselTypeWord,
     ...distance,
     impliedRate: measuredRate(leg, distance, hours),
     statedRate: claimedRate(stated),

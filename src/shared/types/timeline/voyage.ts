@@ -35,6 +35,8 @@ export type ReadingSlot = { present: true; reading: RateReading } | { present: f
 
 export interface LegReading {
   leg: VoyageLeg;
+  /** The word for the kind of craft, where one is known. */
+  typeWord: string | null;
   distanceKm: number | null;
   distanceAbsent: { reason: string } | null;
   belowFloor: boolean;
