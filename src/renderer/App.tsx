@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useLayoutEffect, useState } from 'react';
 import { createHashRouter, RouterProvider, useLocation, useNavigate } from 'react-router';
 import { RESTART_NEEDED } from '../shared/app/restart';
 import { SAVED_ELSEWHERE_CHANNEL, savedElsewhereNotice } from '../shared/app/savedElsewhere';
@@ -72,6 +72,7 @@ function AppContent() {
           tabIndex={-1}
           className="min-h-0 grow overflow-y-auto outline-none"
         >
+          <TopOfPage key={pathname} />
           <ErrorBoundary name="This page" resetKey={place} frame={(sentence) => <PageColumn>{sentence}</PageColumn>}>
             <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
               <Suspense>{pathname === '/' ? <Dashboard /> : <OtherPages />}</Suspense>
@@ -94,6 +95,14 @@ function AppContent() {
       <UnsavedTypingDialog />
     </div>
   );
+}
+
+/** A page would open as far down as the last one was scrolled. It stands first, so that the page itself may then scroll. */
+function TopOfPage() {
+  useLayoutEffect(() => {
+    document.querySelector('main')?.scrollTo(0, 0);
+  }, []);
+  return null;
 }
 
 /** Its key is the open series: every page below begins anew when that changes, and none can write into the next one. */

@@ -42,6 +42,7 @@ export function IngestionReviewPage() {
   const steps = useReadingSteps(banner);
   const { line } = banner;
   const namesLine = runs.promotionLine ?? runs.standingLine;
+  const unlinked = useUnlinkedSettings();
 
   // The audit takes the place of the list. It stays while a finding is looked into, so that the way back costs no second run.
   const [audit, setAudit] = useState<'unopened' | 'open' | 'investigating' | 'closed'>('unopened');
@@ -70,7 +71,7 @@ export function IngestionReviewPage() {
     >
       <div className="flex h-full flex-col">
         <div className="max-h-[35%] shrink-0 space-y-2 overflow-y-auto border-b border-border p-3 empty:hidden">
-          {(line || namesLine) && (
+          {(line || namesLine || unlinked > 0) && (
             <Callout tone={line?.tone ?? 'muted'} actions={<ChooseProviderAction message={line?.text} />}>
               <div className="flex flex-wrap gap-x-4 gap-y-1">
                 {line && (
@@ -87,6 +88,14 @@ export function IngestionReviewPage() {
                     </Button>
                   </Note>
                 )}
+                {unlinked > 0 && (
+                  <Note>
+                    {`${counted(unlinked, 'scene setting')} not linked to a place on the map yet. `}
+                    <Button tone="link" onClick={() => navigate('/map')}>
+                      Open the Globe
+                    </Button>
+                  </Note>
+                )}
               </div>
             </Callout>
           )}
@@ -95,7 +104,6 @@ export function IngestionReviewPage() {
               Back to the draft audit
             </Button>
           )}
-          <UnlinkedSettings />
         </div>
         {!auditing && <Candidates frame={candidates} review={review} pastRuns={pastRuns.data} />}
         <section
@@ -126,20 +134,10 @@ export function IngestionReviewPage() {
   );
 }
 
-/** The settings of story events that reach no place of the map. A count that can't be had says nothing. */
-function UnlinkedSettings() {
-  const navigate = useNavigate();
+/** How many settings of story events reach no place of the map. A count that can't be had says nothing. */
+function useUnlinkedSettings(): number {
   const { data } = useRequest(() => taleweft.map.linkCandidates(), []);
-  const count = data?.filter(({ linkedTo }) => !linkedTo).length ?? 0;
-  if (count === 0) return null;
-  return (
-    <Note>
-      {`${counted(count, 'scene setting')} not linked to a place on the map yet. `}
-      <Button tone="link" onClick={() => navigate('/map')}>
-        Open the Globe
-      </Button>
-    </Note>
-  );
+  return data?.filter(({ linkedTo }) => !linkedTo).length ?? 0;
 }
 
 function Candidates({

@@ -146,6 +146,17 @@ test('large text leaves a small window to its page, and the rail’s own width a
   expect([await width(), stored]).toEqual([256, []]);
 });
 
+test('a page begins at its top, however far down the last one was left', async () => {
+  const { page } = await openPage(standIn(shelfWith('The Salt Road')));
+  const main = page.getByRole('main');
+  await page.getByRole('navigation').getByRole('button', { name: 'Terrain Import' }).click();
+  await main.getByRole('button', { name: 'Load map sources…' }).waitFor();
+  expect(await main.evaluate((element) => [element.scrollTo(0, 400), element.scrollTop][1])).toBe(400);
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await main.getByRole('heading', { name: 'Settings' }).waitFor();
+  expect(await main.evaluate((element) => element.scrollTop)).toBe(0);
+});
+
 test('a series that could not be made keeps the dialog, what was typed and the reason', async () => {
   const { page } = await openPage(
     standIn(shelfWith('The Salt Road'), {
@@ -248,7 +259,7 @@ test('the task card shows what runs and what has ended since the page was loaded
   const cancelled: string[] = [];
   const { page, push } = await openPage(
     standIn(shelfWith('The Salt Road'), {
-      'task:list': () => [task({ id: 'old', title: 'Ended before', state: 'done' }), task({})],
+      'task:list': () => [task({ id: 'old', title: 'Ended before', state: 'done' }), task({ series: 'Nine Winters' })],
       'task:cancel': (id) => {
         cancelled.push(id);
         return null;
@@ -256,7 +267,7 @@ test('the task card shows what runs and what has ended since the page was loaded
     }),
   );
   const cards = page.getByRole('region', { name: 'Background tasks' }).getByRole('article');
-  await cards.getByText('The Salt Road', { exact: true }).waitFor();
+  await cards.getByText('Nine Winters', { exact: true }).waitFor();
   await cards.getByRole('button', { name: 'Cancel' }).click();
   await cards.getByRole('button', { name: 'Cancelling…' }).waitFor();
   expect(cancelled).toEqual(['a']);

@@ -143,7 +143,7 @@ export function LastRunCard({ last }: { last: LastRun }) {
           View log
         </Button>
         {isDone && waiting > 0 && (
-          <Button small tone="primary" onClick={() => navigate('/ingestion')}>
+          <Button small tone="accent" onClick={() => navigate('/ingestion')}>
             Review them
           </Button>
         )}

@@ -53,7 +53,7 @@ export function SearchChoice<Value extends string>({
             onKeyDown={openByKey}
             className={`${CONTROL_BOX} flex ${wide ? 'w-full' : 'w-80'} max-w-full items-center justify-between gap-2 pr-2 text-left`}
           >
-            <span className={`truncate ${chosen || value ? 'font-serif' : 'text-muted'}`}>
+            <span className={`truncate ${value ? 'font-serif' : chosen ? '' : 'text-muted'}`}>
               {chosen?.label ?? (value ? `${value} (not in list)` : placeholder)}
             </span>
             <ChevronDown className="text-sm text-muted" />
@@ -183,7 +183,7 @@ function Search({
                   aria-setsize={rows.length}
                   onMouseDown={(event) => event.preventDefault()}
                   onClick={() => choose(option)}
-                  className="flex cursor-pointer items-center justify-between gap-2 rounded-sm px-2 py-1 font-serif wrap-anywhere text-text-strong hover:bg-border/40 aria-disabled:opacity-45 aria-selected:bg-border"
+                  className={`${option.value && 'font-serif'} flex cursor-pointer items-center justify-between gap-2 rounded-sm px-2 py-1 wrap-anywhere text-text-strong hover:bg-border/40 aria-disabled:opacity-45 aria-selected:bg-border`}
                 >
                   {option.label}
                   {option.value === value && <Check className="text-sm text-accent" />}

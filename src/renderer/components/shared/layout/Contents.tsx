@@ -5,6 +5,8 @@ const READING_LINE = 0.3;
 
 /** Towards the end of the page the line moves down, since the last headings never reach the top. */
 function headingInView(headings: HTMLElement[], scroller: Element): HTMLElement | undefined {
+  // A page that is still being read is so short that its end is in view.
+  if (scroller.scrollTop === 0) return headings[0];
   const remaining = scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop;
   const line = Math.max(window.innerHeight * READING_LINE, window.innerHeight - remaining * 2);
   return headings.findLast((heading) => heading.getBoundingClientRect().top <= line) ?? headings[0];
