@@ -50,7 +50,7 @@ export const longSeries = (): string =>
   });
 
 /** Gives the same numbers each time, so that two measurements are of one series. */
-function dice(seed: number): (sides: number) => number {
+export function dice(seed: number): (sides: number) => number {
   let state = seed;
   return (sides) => {
     state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
@@ -91,7 +91,7 @@ export function inserter(raw: RawDatabase): Insert {
 
 function fill(raw: RawDatabase): void {
   const insert = inserter(raw);
-  const passages = Array.from({ length: BOOKS }, (_, at) => writeBook(insert, at + 1)).flat();
+  const passages = Array.from({ length: BOOKS }, (_, at) => writeBook(insert, at + 1, writePassages())).flat();
   writeBible(insert, passages);
 }
 
@@ -102,13 +102,15 @@ interface Passage {
   text: string;
 }
 
-function writeBook(insert: Insert, number: number): Passage[] {
-  const [book_id, document_id] = [randomUUID(), randomUUID()];
-  const title = `Book ${number}`;
-  const texts = Array.from(
+const writePassages = (): string[] =>
+  Array.from(
     { length: PASSAGES_A_BOOK },
     (_, at) => `${at === 0 ? RARE_WORD : COMMON_WORD} ${words(WORDS_A_PASSAGE - 1)}.`,
   );
+
+export function writeBook(insert: Insert, number: number, texts: readonly string[]): Passage[] {
+  const [book_id, document_id] = [randomUUID(), randomUUID()];
+  const title = `Book ${number}`;
   const content = texts.join('\n\n');
   const content_hash = createHash('sha256').update(content).digest('hex');
   insert('books', { id: book_id, number, title });

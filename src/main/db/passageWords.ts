@@ -5,7 +5,7 @@ import { withoutChapterNumbers } from '../../shared/sections/numberedHeading';
 import { sha256 } from '../files/sha256';
 
 /** Counted on by whoever changes what the hash is made of: each series then has it made anew when it is next opened. */
-const RECIPE = '4:';
+const RECIPE = '5:';
 
 /** Of what a passage repeats. Where another dash is longer, the repeated words begin with another one. */
 const CONTEXT_LENGTH = 200;
@@ -55,4 +55,6 @@ export function rememberWords(raw: Database): void {
   raw.exec(
     `UPDATE ingestion_chunks SET words_hash = hash_words(text, ${REPEATED}) WHERE rowid IN (SELECT rowid ${outdated})`,
   );
+  // An earlier version was here: see `hasOlderRefusals`.
+  raw.pragma('user_version = 1');
 }

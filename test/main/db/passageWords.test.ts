@@ -8,6 +8,8 @@ test.each([
   ['«Alors!» dit-il: «Viens.»', '« Alors ! » dit-il : « Viens. »'],
   ['"Komm", sagte er. "Gleich."', '„Komm“, sagte er.\n„Gleich.“'],
   ['"来て"と言った。', '「来て」と言った。'],
+  ['他问：“谁来了？”红、黄两灯。', '他问: "谁来了?" 红，黄两灯.'],
+  ['ねこは、ねた。｢はい！｣', 'ねこは，ねた．\n「はい!」'],
   ['He waited.\n\n* * *\n\nShe came.', 'He waited.\n\n#\n\nShe came.'],
   [`${LONG}\nChapter 5\nThe Quay\n${LONG}`, `${LONG}\n\nCHAPTER VI\n\nTHE QUAY\n\n${LONG}`],
   ['Chapter 5: Fog\n\nIt rained.', 'CHAPTER VI\n\nFog\n\nIt rained.'],
@@ -31,6 +33,7 @@ test.each([
 
 test.each([
   ['He loved her.', 'He loved her?'],
+  ['他爱她。', '他爱她？'],
   ['Age\n\n34\n\nIt rained.', 'Age\n\n43\n\nIt rained.'],
   ['It cost $500.', 'It cost £500.'],
   ["They're its own.", "They're it's own."],
@@ -54,5 +57,5 @@ test('whom a passage speaks of is told by the words before it, where a longer da
 
 test('when this value changes, count the recipe on: what was paid for is found by it in every series', () => {
   const text = 'Chapter 5: Who Rang?\n\n"It\'s late," she _said_--and ... left.';
-  expect(hashWords(text, 0)).toBe('4:aa4f1a5fa56463b5813df54bec7ff6b61c3c82e216cad3fdbdbb18ee5f604477');
+  expect(hashWords(text, 0)).toBe('5:aa4f1a5fa56463b5813df54bec7ff6b61c3c82e216cad3fdbdbb18ee5f604477');
 });

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type DesktopWindow, secretStoreOf } from '../../../desktop';
+import { getRawDatabase } from '../../../src/main/db/database';
+import { upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import { enqueueCitationReview } from '../../../src/main/db/queries/facts/citationReviewQueue';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { storeText } from '../../../src/main/runs/kit/citedText';
@@ -86,4 +88,33 @@ test('where no model is chosen, the preview says so and counts nothing', async (
   expect(preview).toMatchObject({ model: '', eligible: 0, alreadyScanned: 0 });
   expect(reason).toBeTruthy();
   await expect(ask(NOW, 'citations:rescan')).rejects.toThrow(reason);
+});
+
+test('a Chinese quote that an earlier version refused is found at the next opening, and sought once', async () => {
+  const glass = await ask(NOW, 'series:create', { name: 'Glass' });
+  const salt = await ask(NOW, 'series:create', { name: 'Salt' });
+  const passage = storeText('Salt', '八戒道：“哥哥，前面有座山。”', 'hash').cite('八戒道：“哥哥，前面有座山。”');
+  const cite = (field: string, quote: string) =>
+    upsertFact({
+      subjectKind: 'character',
+      subjectRef: '八戒',
+      field,
+      assertedValue: quote,
+      origin: 'revealed',
+      confidence: 'high',
+      evidence: [{ ...passage, quote, locator: 'human_review' }],
+    });
+  async function openAgain(): Promise<unknown[]> {
+    for (const { id } of [glass, salt]) await ask(NOW, 'series:switch', id);
+    return (await ask(NOW, 'citations:list', { state: 'all' })).map(({ claim, state }) => [claim, state]);
+  }
+  cite('role', '哥哥前面有座山');
+  expect(await openAgain()).toEqual([['哥哥前面有座山', 'open']]);
+  // So an earlier version leaves a passage.
+  getRawDatabase().exec(`
+    INSERT INTO ingestion_chunks (id, document_id, ordinal, char_start, char_end, text, chunk_hash, words_hash)
+    SELECT 'c', id, 0, 0, 1, '八', '', '' FROM documents`);
+  expect(await openAgain()).toEqual([['哥哥前面有座山', 'recovered']]);
+  cite('occupation', '前面有座山');
+  expect(await openAgain()).toContainEqual(['前面有座山', 'open']);
 });

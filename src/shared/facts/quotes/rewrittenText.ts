@@ -3,7 +3,7 @@ import { countLeading } from '../../common/binarySearch';
 /** A text simplified for searching that knows where in the original each of its characters came from. */
 export interface RewrittenText {
   text: string;
-  /** The places from which on the distance to the original is a new one: far fewer than there are characters. */
+  /** The places from which on the distance to the original is a new one: in most scripts far fewer than there are characters. */
   places: readonly number[];
   /** Where in the original each of those places came from. */
   origins: readonly number[];

@@ -28,6 +28,7 @@ export const SOFTWARE_AND_REVISION_TOKENS = [
   'modelVersion',
   'nodeVersion',
   'schemaVersion',
+  'user_version',
   'versioned',
   'versionOf',
 ];
