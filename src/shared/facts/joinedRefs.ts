@@ -1,9 +1,14 @@
 import { typeInWords } from '../records/kinship';
 
+/** More of them make no name, and there would be millions of ways to read a long row. */
+const MOST_BARS = 50;
+
 /** Every way to read a joined reference as so many names: a name may hold the bar itself. */
 export function readingsOf(ref: string, names: number): string[][] {
   if (names === 1) return [[ref]];
-  return [...ref.matchAll(/\|/g)].flatMap(({ index }) =>
+  const bars = [...ref.matchAll(/\|/g)];
+  if (bars.length > MOST_BARS) return [];
+  return bars.flatMap(({ index }) =>
     readingsOf(ref.slice(index + 1), names - 1).map((rest) => [ref.slice(0, index), ...rest]),
   );
 }

@@ -109,11 +109,15 @@ const distinctNames = (names: readonly MaybeName[]): string[] => [
   ...new Set(names.filter((name): name is string => Boolean(name?.trim()))),
 ];
 
+/** What has more words is no name but a list, or a model that has run away, and each of its words would be a key as long. */
+const MOST_WORDS = 50;
+
 /** The families of related names, each class apart from the others: closest class first, then the larger group. */
 export function* groupNamesInSteps(names: readonly MaybeName[], settings = PHONETIC_STANDARD): Steps<IdentityGroup[]> {
   const forms: Forms[] = [];
   for (const name of distinctNames(names)) {
-    forms.push(formsOf(name));
+    const compared = formsOf(name);
+    if (compared.tokens.length <= MOST_WORDS) forms.push(compared);
     yield;
   }
   const familiesOf = new Map<FoundClass | null, Families>(FOUND_CLASSES.map((found) => [found, new Map()]));

@@ -109,6 +109,7 @@ const BAD_MOMENTS: [provider: AiProvider, fault: () => Fault, says: string][] = 
     [provider, () => ({ connection: 'hangs' }), 'did not answer within 10 seconds'],
     [provider, () => ({ response: new Response(`${WRONG_KEY} is barred`, { status: 403 }) }), 'a-wrong…ngth is barred'],
     [provider, () => ({ response: new Response('<p>Sign in</p>') }), 'gave no list of its models'],
+    [provider, () => ({ response: new Response(null, { status: 307 }) }), 'wanted to lead Taleweft to another address'],
   ]),
   ['ollama', () => ({ connection: 'dropped' }), 'is not running at http://127.0.0.1:9.'],
   ['ollama', () => ({ connection: 'hangs' }), 'within 4 seconds'],

@@ -16,7 +16,7 @@ import { geminiApiRoot } from './gemini/geminiClient';
 import { batchCapable } from './modelLinks/families';
 import { withServerWords } from './ollama/localServer';
 import { claudeClient } from './providerClients';
-import { providerFetch } from './providerFetch';
+import { ledElsewhereSentence, providerFetch } from './providerFetch';
 import { serverWords } from './serverWords';
 
 /** A provider is tested by asking for its list of models, which costs nothing. */
@@ -72,9 +72,10 @@ function explainFailure(provider: AiProvider, key: string, failure: unknown, tim
     return `${label} refused the check (${said ? `${status}: ${said}` : status}). Look at your account there, then test again.`;
   }
   if (timedOut) return `${label} did not answer within ${KEYED_LIMIT_SECONDS} seconds. Wait a moment, then test again.`;
-  return asRecord(failure).cause
+  const unreached = asRecord(failure).cause
     ? `${label} could not be reached. Check the internet connection, then test again.`
     : message;
+  return ledElsewhereSentence(label, failure) ?? unreached;
 }
 
 export async function testKeyedProvider(provider: AiProvider): Promise<KeyTestResult> {

@@ -1,5 +1,6 @@
-// A quoted text, a quoted name, or a comment up to the end of its line.
-const QUOTED = /'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|`[^`]*`|\/\/[^\n]*/gs;
+// A quoted text, a quoted name, or a comment up to the end of its line. What follows a mark that is never closed counts
+// as written, and isn't searched again from each of its marks.
+const QUOTED = /'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|`[^`]*`|\/\/[^\n]*|(['"`].*)/gs;
 const READS = /^\s*(?:OPTIONAL|MATCH|WITH|UNWIND|RETURN)\b/i;
 // The engine calls some of these reading, though they open files, write them, or change its settings. It needs no
 // blank between a number and a word ("1LOAD", "1e5LOAD"), so only what begins like a name can hold one unharmed.
@@ -11,4 +12,4 @@ const REACHES_OUT = /\b(?:\d\w*)?(?:LOAD|COPY|CALL|ATTACH|DETACH|INSTALL|EXPORT|
  * A comment between asterisks is turned down, since what follows it could pass for quoted.
  */
 export const isReadOnlyStatement = (cypher: string): boolean =>
-  READS.test(cypher) && !REACHES_OUT.test(cypher.replace(QUOTED, "''"));
+  READS.test(cypher) && !REACHES_OUT.test(cypher.replace(QUOTED, (_, unclosed = "''") => unclosed));

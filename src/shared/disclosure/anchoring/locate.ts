@@ -11,11 +11,13 @@ export type LocateOutcome = { found: 'unique'; offset: number; via: LocatedVia }
 
 /** A shorter quotation is a name or a phrase, and would be found by chance. */
 const LEAST_RUN_LENGTH = 12;
-const QUOTED_RUN = new RegExp(`["“'‘]([^"”'’]{${LEAST_RUN_LENGTH},})["”'’]`, 'g');
+/** What is never closed matches too, up to the end, or it would be read again from each mark in it. */
+const QUOTED_RUN = new RegExp(`["“'‘]([^"”'’]{${LEAST_RUN_LENGTH},})(["”'’]|$)`, 'g');
 
 /** What a sentence quotes, longest first. */
 export function quotedRuns(value: string): string[] {
-  const runs = new Set(Array.from(value.matchAll(QUOTED_RUN), ([, inner = '']) => inner.trim()));
+  const quoted = [...value.matchAll(QUOTED_RUN)].filter(([, , closing]) => closing);
+  const runs = new Set(quoted.map(([, inner = '']) => inner.trim()));
   return [...runs].filter(({ length }) => length >= LEAST_RUN_LENGTH).sort((a, b) => b.length - a.length);
 }
 

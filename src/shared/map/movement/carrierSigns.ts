@@ -55,13 +55,16 @@ export function detectCoTravel(presences: readonly CharacterPresence[]): CoTrave
 }
 
 const PLURAL_NOUN =
-  /\b(?:crowd|passengers|police|people|guests|crew|party|group|army|company|family|friends|servants|guards|soldiers|sailors|officers|men)\b|\(.*,.*\)/i;
+  /\b(?:crowd|passengers|police|people|guests|crew|party|group|army|company|family|friends|servants|guards|soldiers|sailors|officers|men)\b/i;
+/** "The band (Mara, Ivo)". It is looked for from the first bracket alone: from each of a long row, it would take ages. */
+const LIST_IN_BRACKETS = /^[^(]*\([^,]*,.*\)/s;
 const QUANTIFIER = /\b(?:two|three|four|five|six|seven|eight|nine|ten|several|various|other|many|some|all)\b/i;
 const CONJUNCTION = /\band\b|[/&]/i;
 
 function lastWordPlural(name: string): boolean {
   const words = name
-    .replace(/\(.*?\)/g, '')
+    // One that is never closed stays, and no other bracket is looked for in it.
+    .replace(/\([^)]*(?:\)|$)/g, (brackets) => (brackets.endsWith(')') ? '' : brackets))
     .trim()
     .split(/\s+/);
   const last = (words.at(-1) ?? '').replace(/[^A-Za-z']/g, '').toLowerCase();
@@ -70,4 +73,4 @@ function lastWordPlural(name: string): boolean {
 
 /** Only orders the proposals, so it may well be wrong. */
 export const looksCollective = (name: string): boolean =>
-  [PLURAL_NOUN, QUANTIFIER, CONJUNCTION].some((sign) => sign.test(name)) || lastWordPlural(name);
+  [PLURAL_NOUN, LIST_IN_BRACKETS, QUANTIFIER, CONJUNCTION].some((sign) => sign.test(name)) || lastWordPlural(name);

@@ -27,7 +27,8 @@ function quotedName(shortest: number): string {
 
 const TYPE_WORDS = VESSEL_TYPE.map((word) => ({ word, pattern: new RegExp(String.raw`\b${word}s?\b`) }));
 const QUOTED = new RegExp(quotedName(1), 'u');
-const POSSESSIVE = new RegExp(String.raw`(${CAPITALISED_RUN})['’]s\s+${PART}\b`, 'u');
+/** Looks back from the apostrophe: forwards, each word of a long row would have the rest of it read again. */
+const POSSESSIVE = new RegExp(String.raw`['’]s(?<=(${CAPITALISED_RUN})['’]s)\s+${PART}\b`, 'u');
 const CONNECTOR = new RegExp(String.raw`\b(?:${PART}\s+(?:of|aboard|on board)|aboard|on board)\s+`, 'i');
 const AFTER_CONNECTOR = new RegExp(String.raw`^(?:(?:the|a|an)\s+)?(?:[a-z][a-z-]*\s+){0,3}(${CAPITALISED_RUN})`, 'u');
 
@@ -36,7 +37,7 @@ const MENTION = new RegExp(String.raw`\b(?:${LEAD_WORDS.join('|')})\s+${quotedNa
 
 /** Without the sentence's punctuation, and no longer in capitals throughout. */
 function foldVesselName(raw: string): string {
-  const name = raw.trim().replace(/[.,;:]+$/, '');
+  const name = raw.trim().replace(/(?<![.,;:])[.,;:]+$/, '');
   const isShouted = name.length > 1 && name === name.toUpperCase() && /\p{Lu}/u.test(name);
   return isShouted ? name.toLowerCase().replace(/(?<=^|[\s'])\p{Ll}/gu, (letter) => letter.toUpperCase()) : name;
 }

@@ -63,7 +63,8 @@ describe.each([
 ])('a batch at %s', (_, run) => {
   test('outlasts failing polls and a download that breaks off', async () => {
     standIn.reset({ pollsWhileRunning: 1, geminiResults: 'file' });
-    const polls: Fault[] = [{ status: 503 }, { connection: 'dropped' }, { status: 429 }, { connection: 'cut' }];
+    const signIn = { response: new Response(null, { status: 302 }) };
+    const polls: Fault[] = [{ status: 503 }, { connection: 'dropped' }, signIn, { status: 429 }, { connection: 'cut' }];
     const downloads: Fault[] = [{ connection: 'cut' }];
     standIn.script.fault = (request) =>
       isRead(request) ? (/results|download/.test(request.path) ? downloads : polls).shift() : undefined;
@@ -80,6 +81,7 @@ describe.each([
 
   test.each<[Fault, RegExp]>([
     [{ connection: 'offline' }, /could not be reached(?!.* may exist)/],
+    [{ response: new Response(null, { status: 307 }) }, /Sign in to the network(?!.* may exist)/],
     [{ connection: 'dropped afterwards' }, /could not be reached\..* may exist/],
     [{ connection: 'cut' }, /did not arrive whole\..* may exist/],
     [{ status: 429 }, /rate-limiting(?!.* may exist)/],

@@ -1,7 +1,7 @@
 import { asList, asText, valueAt } from '../../../../shared/common/unknownValues';
 import { askUntilTaken } from '../busyProvider';
 import { declinedSentence } from '../declined';
-import { providerFetch, wasNeverSent } from '../providerFetch';
+import { ledElsewhereSentence, providerFetch, wasNeverSent } from '../providerFetch';
 import { withoutKey } from '../serverWords';
 import {
   GEMINI_THINKING_FLOOR,
@@ -87,7 +87,7 @@ export async function googleFetch(
   }).catch((cause: unknown) => {
     // Not the failure's own words: those about a header quote it, and the header is the key.
     const what = valueAt(cause, 'name') === 'TimeoutError' ? 'did not answer in time' : 'could not be reached';
-    const sentence = `Gemini ${what}. Check your connection, then try again.`;
+    const sentence = ledElsewhereSentence('Gemini', cause) ?? `Gemini ${what}. Check your connection, then try again.`;
     throw Object.assign(new Error(sentence), { neverSent: wasNeverSent(cause) });
   });
   if (response.ok) return response;

@@ -17,6 +17,8 @@ function levenshtein(one: string, other: string): number {
 }
 
 const MOST_ALIKE = 0.75;
+/** Of two longer ones, each letter would be held against each: a model may run away and repeat itself. */
+const LONGEST_NAME = 200;
 const SHORTEST_CUT = 3;
 
 /** "Wil" is cut from "Wilbold", but an initial is anybody's. */
@@ -26,6 +28,7 @@ const isCutFrom = (one: string, other: string): boolean =>
 /** Whether two names are forms of one: with words left out, with words cut short, or spelled a little differently. */
 export function isSameName(a: string, b: string): boolean {
   const [foldedA, foldedB] = [normalizeName(a), normalizeName(b)];
+  if (Math.max(foldedA.length, foldedB.length) > LONGEST_NAME) return foldedA === foldedB;
   const [wordsA, wordsB] = [wordsOf(foldedA), wordsOf(foldedB)];
   // A name without a letter has no words, and nothing is alike to everything.
   if (wordsA.length === 0 || wordsB.length === 0) return a.trim().toLowerCase() === b.trim().toLowerCase();

@@ -119,7 +119,11 @@ export function decidedPairsOf(
 const SHORTEST_FAMILY_NAME = 3;
 
 function familyNameToken(name: string): string | null {
-  const words = name.replace(/\([^)]*\)|[.,;:'"!?]+/g, ' ').trim();
+  const words = name
+    // One that is never closed stays, and no other bracket is looked for in it.
+    .replace(/\([^)]*(?:\)|$)/g, (brackets) => (brackets.endsWith(')') ? ' ' : brackets))
+    .replace(/[.,;:'"!?]+/g, ' ')
+    .trim();
   const last = words.split(/\s+/).at(-1) ?? '';
   return last.length >= SHORTEST_FAMILY_NAME ? last.toLowerCase() : null;
 }

@@ -7,7 +7,7 @@ const WORDS_SAID = /(?<![\p{Cased}\p{N}])[\p{Cased}\p{N}]+(?![\p{Cased}\p{N}]| \
 /** Whatever begins a sentence has a capital; inside one, "Will" is somebody. */
 const INSIDE_A_SENTENCE = /[\p{Cased}\p{N}],? $/u;
 /** The parts of a name. Initials and "Mrs." are none. */
-const NAME_PARTS = /[\p{Cased}\p{N}]+(?![\p{Cased}\p{N}.])/gu;
+const NAME_PARTS = /(?<![\p{Cased}\p{N}])[\p{Cased}\p{N}]+(?![\p{Cased}\p{N}.])/gu;
 /** "Jane" is whoever bears that name. What more of them share is nobody's. */
 const MOST_NAMESAKES = 12;
 
