@@ -41,8 +41,8 @@ const MARK = '\\s*[.:：、–—-](?!\\d)[.:–—-]*\\s*';
 /** "Chapter 3 was the worst." is a sentence. Where letters have no capitals, no blank needs to part them from the number. */
 const TITLE_FOLLOWS =
   '\\s+(?=[\\p{Ps}\\p{Quotation_Mark}]?\\p{Lu})|\\s*(?=[\\p{Ps}\\p{Quotation_Mark}]?\\p{Nd}*\\p{Lo})';
-const NUMBER_AND_TITLE = new RegExp(`^([IVXLC]+|[\\d０-９]{1,4})(${MARK}|${TITLE_FOLLOWS}|$)(.*)$`, 'u');
-const WORDS_AND_TITLE = new RegExp(`^(${WORDED_NUMBERS})(?:${MARK}(.*))?$`, 'iu');
+const NUMBER_AND_TITLE = new RegExp(`^([IVXLC]+|[\\d０-９]{1,4})(${MARK}|${TITLE_FOLLOWS}|$)(.*)$`, 'su');
+const WORDS_AND_TITLE = new RegExp(`^(${WORDED_NUMBERS})(?:${MARK}(.*))?$`, 'isu');
 
 export interface ChapterHeading {
   /** Whether it says "chapter", in any of the languages. */

@@ -130,7 +130,10 @@ export function splitSpeechTagQuote(
   const document = indexFor(documentId, content);
   let halves: [QuoteSpan, QuoteSpan] | null = null;
   for (let cut = 2; cut <= words.length - 2; cut += 1) {
-    const before = uniqueSegment(document, ` ${words.slice(0, cut).join(' ')} `, window);
+    const beginning = ` ${words.slice(0, cut).join(' ')} `;
+    // A longer one isn't there either.
+    if (findSkeleton(document, beginning, window, 1).length === 0) break;
+    const before = uniqueSegment(document, beginning, window);
     const after = before && uniqueSegment(document, ` ${words.slice(cut).join(' ')} `, window);
     if (!before || !after || after.charStart < before.charEnd) continue;
     if (!isSpeechTag(skeletonWords(sliceByCodepoint(document.content, before.charEnd, after.charStart)))) continue;

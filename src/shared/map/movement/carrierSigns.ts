@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../common/collator';
 import { groupBy } from '../../common/groupBy';
+import { withoutBrackets } from '../../common/withoutBrackets';
 
 /** The two signs of a carrier that the author hasn't made yet: people who move together, and a name for many. */
 
@@ -62,11 +63,7 @@ const QUANTIFIER = /\b(?:two|three|four|five|six|seven|eight|nine|ten|several|va
 const CONJUNCTION = /\band\b|[/&]/i;
 
 function lastWordPlural(name: string): boolean {
-  const words = name
-    // One that is never closed stays, and no other bracket is looked for in it.
-    .replace(/\([^)]*(?:\)|$)/g, (brackets) => (brackets.endsWith(')') ? '' : brackets))
-    .trim()
-    .split(/\s+/);
+  const words = withoutBrackets(name).trim().split(/\s+/);
   const last = (words.at(-1) ?? '').replace(/[^A-Za-z']/g, '').toLowerCase();
   return last.length > 3 && /[^sui']s$/.test(last);
 }

@@ -51,6 +51,8 @@ export interface ChapterCounts {
 /** What a text has changed in its book, by the titles of the chapters. */
 export interface ChapterNews {
   new: string[];
+  /** Those among them that she had planned or begun here. */
+  filled: string[];
   /** No longer in the text: they stand beside the book now. */
   cut: string[];
   /** The text has them in another chapter now. */
@@ -58,6 +60,8 @@ export interface ChapterNews {
   moved: string[];
   /** The text lacks more than it has: it is a part of the book, and these stay as they are. */
   kept: string[];
+  /** What she had noted in their place says now what they are for. */
+  noted: string[];
   /** The book goes on showing what was written here in their place. */
   leftOut: string[];
   /** The author has deleted them, and the text still has them. */

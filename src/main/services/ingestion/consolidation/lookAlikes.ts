@@ -1,3 +1,4 @@
+import { withoutBrackets } from '../../../../shared/common/withoutBrackets';
 import { forEachInSlices } from '../../tasks/inSlices';
 
 /** Finds titles that may name one thing. It is generous, for dictated notes spell by ear: a model tells them apart. */
@@ -12,11 +13,12 @@ const MIN_SHARED_WORDS = 2;
 const MIN_PREFIX_LENGTH = 2;
 
 const normalizeTitle = (title: string): string =>
-  title
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/\p{M}+/gu, '')
-    .replace(/\([^)]*\)/g, ' ')
+  withoutBrackets(
+    title
+      .toLowerCase()
+      .normalize('NFD')
+      .replace(/\p{M}+/gu, ''),
+  )
     .replace(/['’]s\b/g, '')
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim()

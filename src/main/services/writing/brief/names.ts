@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
+import { withoutBrackets } from '../../../../shared/common/withoutBrackets';
 import { classifyPair } from '../../../../shared/identity/nameGroups';
 import { wordsOf } from '../../../../shared/identity/names';
 import type { CharacterRelationship } from '../../../../shared/types/records/character';
@@ -119,9 +120,7 @@ export function decidedPairsOf(
 const SHORTEST_FAMILY_NAME = 3;
 
 function familyNameToken(name: string): string | null {
-  const words = name
-    // One that is never closed stays, and no other bracket is looked for in it.
-    .replace(/\([^)]*(?:\)|$)/g, (brackets) => (brackets.endsWith(')') ? ' ' : brackets))
+  const words = withoutBrackets(name)
     .replace(/[.,;:'"!?]+/g, ' ')
     .trim();
   const last = words.split(/\s+/).at(-1) ?? '';

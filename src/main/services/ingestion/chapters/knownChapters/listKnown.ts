@@ -30,14 +30,13 @@ export interface KnownChapter {
   readonly sentences: ReadonlySet<string>;
   /** Its first line is its heading, so an export prints no title above it. */
   isHeaded: boolean;
-  isDeleted: boolean;
   /** A text has had it. */
   wasTold: boolean;
 }
 
 function asKnown(
   { title, body }: Pick<SectionText, 'title' | 'body'>,
-  standing: Pick<KnownChapter, 'family' | 'isHeaded' | 'isDeleted' | 'wasTold'>,
+  standing: Pick<KnownChapter, 'family' | 'isHeaded' | 'wasTold'>,
 ): KnownChapter {
   const lines = linesOf(body);
   let sentences: ReadonlySet<string> | undefined;
@@ -55,8 +54,7 @@ function asKnown(
 }
 
 /** A planned chapter has no words to be known by, and gets no place in a text. */
-export const isPlaced = ({ isDeleted, wasTold, sentences }: KnownChapter): boolean =>
-  !isDeleted && (wasTold || sentences.size > 0);
+export const isPlaced = ({ wasTold, sentences }: KnownChapter): boolean => wasTold || sentences.size > 0;
 
 /** The chapters of a book, and those beside it that a text had: they return with it. */
 function listTellable(bookId: string): SectionText[] {
@@ -98,7 +96,7 @@ function readBook(bookId: string, documentId: string): KnownChapter[] {
         const prose = heading === null ? body : proseBeneathTitle(section, heading, body.slice(heading.length));
         return asKnown(
           { title, body: prose ?? body },
-          { family: rootOf(id), isHeaded: prose === null, isDeleted: false, wasTold: charStart !== null },
+          { family: rootOf(id), isHeaded: prose === null, wasTold: charStart !== null },
         );
       })
   );
@@ -129,7 +127,7 @@ function* listDeleted({ findLines, findTitles }: ReadText): Steps<KnownChapter[]
       const lines = linesOf(body);
       const end = lines.findIndex((line) => kept.has(line) || printedTitles(line).some((each) => kept.has(each)));
       const own = lines.slice(0, end < 0 ? lines.length : end).join('\n\n');
-      return asKnown({ title, body: own }, { family: '', isHeaded: false, isDeleted: true, wasTold: true });
+      return asKnown({ title, body: own }, { family: '', isHeaded: false, wasTold: true });
     })
     .filter((chapter) => chapter.sentences.size > 0 && !livesOn(chapter));
 }
