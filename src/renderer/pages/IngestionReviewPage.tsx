@@ -175,7 +175,7 @@ function Candidates({
           className="flex grow flex-col outline-none"
         >
           {listing.counts.all === 0 ? (
-            <EmptyPage text="Nothing waits for review. Read a manuscript or your notes in, and what was found is listed here with the words it came from.">
+            <EmptyPage text="Nothing waits for review. Read a manuscript or your notes in, and what was found is listed here for you to rule on.">
               <Note>
                 “Ingest a file…” uses the AI chosen in Settings, and first shows what would be sent. “With your own AI”
                 needs no setup: you paste the text into an AI app that you already use, and its answers back. Nothing

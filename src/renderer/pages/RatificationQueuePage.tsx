@@ -42,12 +42,10 @@ export function RatificationQueuePage() {
       purpose={PURPOSES[question.view]}
       actions={<Segments label="Showing" value={question.view} options={VIEWS} onChange={(view) => ask({ view })} />}
     >
+      {question.view === 'facts' && <MigrationBanner desk={desk} />}
       <Stack>
         {question.view === 'facts' ? (
-          <>
-            <MigrationBanner desk={desk} />
-            <FactFilters filter={question.facts} onChange={(facts) => ask({ facts })} />
-          </>
+          <FactFilters filter={question.facts} onChange={(facts) => ask({ facts })} />
         ) : (
           <>
             <Note>

@@ -1,5 +1,5 @@
 import { byCodeUnits, inNameOrder } from '../common/collator';
-import { countedGrouped } from '../common/counted';
+import { counted } from '../common/counted';
 import { parseStoredTime } from '../common/storedTime';
 import type {
   ModelNews,
@@ -30,7 +30,7 @@ export function lineText({ model, route, reads, lastAt, passages, thisSeries, se
     route === 'pasted' ? `${model} (as you named it)` : model,
     `${ROUTE_WORDS[route]}: ${reads === 1 ? 'once' : `${reads} times`}`,
     `last on ${dateOf(lastAt)}`,
-    ...(passages === null ? [] : [countedGrouped(passages, 'passage')]),
+    ...(passages === null ? [] : [counted(passages, 'passage')]),
     thisSeries ? 'in this series' : `in “${series}”`,
   ].join(', ');
 }

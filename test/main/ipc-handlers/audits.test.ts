@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { dismissedFindingSet } from '../../../src/main/db/queries/audits/findingDismissal';
+import { upsertFrame } from '../../../src/main/db/queries/map/mapFrames';
 import { listPlaces } from '../../../src/main/db/queries/map/mapPlaces';
 import { storeSetupPayoff } from '../../../src/main/db/queries/records/setupPayoffs';
 import { at, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
@@ -45,6 +46,17 @@ test("an author's own story of that name is left alone", async () => {
   expect((await ask(NOW, 'series:getActive'))?.id).toBe(salt.id);
   await ask(NOW, 'series:switch', own.id);
   expect(listPlaces()).toEqual([]);
+});
+
+test('what several maps lack is said once, and of a single one by its name', async () => {
+  await ask(NOW, 'series:create', { name: 'Salt' });
+  const said = async () => (await ask(NOW, 'ingestion:draftAudit', 'none')).warnings.join('\n');
+  upsertFrame({ id: 'frame:vessel:gull', name: 'Gull', frameKind: 'vessel' });
+  expect(await said()).toContain('Local map Gull: This frame has no terrain');
+  upsertFrame({ id: 'frame:vessel:tern', name: 'Tern', frameKind: 'vessel' });
+  expect((await said()).match(/.*This frame has no terrain/g)).toEqual([
+    'On each of 2 local maps: This frame has no terrain',
+  ]);
 });
 
 test('a reveal is read in the book of its scene', async () => {

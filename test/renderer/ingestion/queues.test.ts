@@ -92,7 +92,7 @@ test('facts that are in canon by default are taken out at once, and not offered 
   await sees('2 match');
   expect(await main.getByRole('listitem').count()).toBe(2);
   await press('Take all 2 out of canon');
-  await main.getByText('a migration default').waitFor({ state: 'detached' });
+  await main.getByText('in canon by default').waitFor({ state: 'detached' });
   expect(countFacts('NOT in_canon')).toBe(2);
   await press('Undo last (2)');
   await sees('2 match');

@@ -117,6 +117,7 @@ test.each([
   ['Black Stone Bridge', 'Grey Stone Bridge', 0.73],
   ['Harbour', 'Harbour Street', null],
   ['old inn', 'old inn yard', null],
+  ['on board the Carnatic', 'on board the China', null],
   ['!', '?', null],
 ])('"%s" and "%s" are alike by %s', (aName, bName, score) => {
   const found = findDuplicateNames([bName, 'Elsewhere', aName], () => false);

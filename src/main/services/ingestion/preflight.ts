@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { AI_PROVIDER_LABELS, type AiProvider, type ModelTiers, providerBillsMoney } from '../../../shared/ai/constants';
-import { countedGrouped } from '../../../shared/common/counted';
+import { counted } from '../../../shared/common/counted';
 import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from '../../../shared/types/ai/ai';
 import type { IngestPreflight, MeasuredRun } from '../../../shared/types/ingestion/preflight';
 import type { ReadHistory } from '../../../shared/types/ingestion/readHistory';
@@ -148,7 +148,7 @@ function listUnknowable(
       'How many chunks are worth deep extraction — this source has never been sorted, so the worthy set does not exist yet. Only the triage half of this run can be counted up front.',
     sheet.worthyChunks !== null &&
       sheet.triageRequests > 0 &&
-      `How many more chunks are worth deep extraction. Sorting ${countedGrouped(sheet.triageRequests, 'chunk')} can still add to the number above.`,
+      `How many more chunks are worth deep extraction. Sorting ${counted(sheet.triageRequests, 'chunk')} can still add to the number above.`,
     providerBillsMoney(provider) &&
       !sheet.lastMeasuredRun &&
       'What this will cost in money. No run on this series has recorded its token usage yet, so there is nothing measured to compare against — the next run will leave one.',

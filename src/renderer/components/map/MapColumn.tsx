@@ -49,6 +49,10 @@ export function MapColumn<Id extends string>({
               {row.map((tab) => (
                 <TabButton key={tab.id} {...tab} />
               ))}
+              {/* A short last row keeps to the columns above it. */}
+              {rows[0]?.slice(row.length).map(({ id }) => (
+                <span key={id} aria-hidden="true" className="grow basis-0" />
+              ))}
             </div>
           ))}
         </Tabs.List>

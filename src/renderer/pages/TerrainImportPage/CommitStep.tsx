@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { counted, countedGrouped } from '../../../shared/common/counted';
+import { counted } from '../../../shared/common/counted';
 import type {
   ContainmentSeedSummary,
   TerrainImportPreview,
@@ -28,15 +28,15 @@ const listNames = (names: readonly string[]): string =>
 /** Null when the commit takes nothing away. */
 function removalForecast({ features, places }: TerrainImportPreview['removes']): string | null {
   const sentences = [
-    features > 0 && `${countedGrouped(features, 'terrain feature')} of earlier imports will be replaced.`,
+    features > 0 && `${counted(features, 'terrain feature')} of earlier imports will be replaced.`,
     places.length > 0 &&
-      `${countedGrouped(places.length, 'imported place')} that the new files lack will be removed: ${listNames(places)}.`,
+      `${counted(places.length, 'imported place')} that the new files lack will be removed: ${listNames(places)}.`,
   ];
   return sentences.filter(Boolean).join(' ') || null;
 }
 
 const listTaken = ({ features, places }: TerrainTakenBack): string =>
-  `${countedGrouped(features, 'terrain feature')} and ${countedGrouped(places, 'place')}`;
+  `${counted(features, 'terrain feature')} and ${counted(places, 'place')}`;
 
 function describeTakenBack(taken: TerrainTakenBack): string {
   const { features, places, kept } = taken;

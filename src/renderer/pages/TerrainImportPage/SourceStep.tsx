@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { countedGrouped } from '../../../shared/common/counted';
+import { counted } from '../../../shared/common/counted';
 import type { LoadedSources, SvgLayerReport } from '../../../shared/types/map/terrain';
 import { Button } from '../../components/shared/buttons/Button';
 import { Tick } from '../../components/shared/fields/Tick';
@@ -13,7 +13,7 @@ import { SectionCard, StepAction, WarningBlock } from './stepParts';
 const describeLayer = ({ reason, featureKind, features, vertices }: SvgLayerReport): string =>
   reason === 'decoration'
     ? 'drawing furniture — not geography'
-    : `${featureKind} · ${countedGrouped(features, 'feature')} · ${vertices.toLocaleString()} vertices`;
+    : `${featureKind} · ${counted(features, 'feature')} · ${vertices.toLocaleString()} vertices`;
 
 /** The main process holds the files. The layers that are ticked here are the ones that it imports. */
 function useSources(onChanged: (isLoaded: boolean) => void) {

@@ -1,4 +1,5 @@
 import { countEach } from '../../common/countEach';
+import { groupBy } from '../../common/groupBy';
 import { splitNodeId } from '../../knowledge/graphIds';
 import {
   type AuditFinding,
@@ -83,6 +84,19 @@ function warningsOfRun(runId: string, run: IngestionRun | null): string[] {
   ];
 }
 
+/** What several maps lack is said once: a story may have a dozen ships, and a drawing of none. */
+function warningsOfMaps(audits: readonly FrameAuditResult[], { frames }: MeasuredSeries): string[] {
+  const names = new Map(frames.map(({ id, name }) => [id, name]));
+  const all = audits.flatMap(({ frameId, warnings }) => warnings.map((warning) => ({ frameId, warning })));
+  return Array.from(
+    groupBy(all, ({ warning }) => warning),
+    ([warning, maps]) => {
+      const [first] = maps.map(({ frameId }) => names.get(frameId) ?? frameId);
+      return `${maps.length === 1 ? `Local map ${first}` : `On each of ${maps.length} local maps`}: ${warning}`;
+    },
+  );
+}
+
 /** What an audit found counts for more than our guess at what it could find. */
 const understatement = ({ label, findings }: ReadinessVerdict): string =>
   `"${label}" reported ${findings} finding(s) although its input looked unavailable — the findings are shown and the readiness note may understate what was checked.`;
@@ -125,7 +139,7 @@ export function auditDraft(
     warnings: [
       ...warningsOfRun(runId, run),
       ...(spatial.legBasis.notJudged > 0 ? [`The globe: ${legBasisWords(spatial.legBasis)}`] : []),
-      ...frames.flatMap(({ frameId, warnings }) => warnings.map((warning) => `Local map ${frameId}: ${warning}`)),
+      ...warningsOfMaps(frames, series),
       ...blocked.filter((verdict) => verdict.findings > 0).map(understatement),
     ],
   };

@@ -9,7 +9,7 @@ import type {
   StructuralFindingKind,
   TemporalFindingKind,
 } from '../../types/audits/audit';
-import type { MapPlace } from '../../types/map/map';
+import type { MapFrame, MapPlace } from '../../types/map/map';
 import { clockEventsOf, type StoryEvent } from '../../types/timeline/timeline';
 import { judgedNothing, ONLY_GUESSED } from '../legJudgement';
 
@@ -37,7 +37,7 @@ export const CHECK_LABELS: Record<Check, string> = {
 export interface MeasuredSeries {
   events: readonly StoryEvent[];
   places: readonly Pick<MapPlace, 'name' | 'lat' | 'lon'>[];
-  frames: readonly unknown[];
+  frames: readonly Pick<MapFrame, 'id' | 'name'>[];
 }
 
 type Need = Required<Pick<ReadinessVerdict, 'blockedReason' | 'measured'>>;

@@ -13,13 +13,18 @@ interface Named {
   words: Set<string>;
 }
 
+const ARTICLES = 'the a an le la les un une des du de'.split(' ');
+const FIRST_ARTICLE = new RegExp(`^(?:${ARTICLES.join('|')}) `);
+/** "On board the Carnatic" and "on board the China" share a word, not two. */
+const isTelling = (word: string): boolean => word.length > 2 && !ARTICLES.includes(word);
+
 function read(name: string): Named {
   const key = name
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim()
-    .replace(/^(?:the|a|an|le|la|les|un|une|des|du|de) /, '');
-  return { name, key, words: new Set(key.split(' ').filter((word) => word.length > 2)) };
+    .replace(FIRST_ARTICLE, '');
+  return { name, key, words: new Set(key.split(' ').filter(isTelling)) };
 }
 
 /** `first` has the smaller key, so only it can begin the other. */

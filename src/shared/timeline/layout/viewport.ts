@@ -19,7 +19,8 @@ export const REVEAL_Y = 46;
 export const EVENT_ROW_Y = 70;
 /** What lies above stays in place while the lanes scroll. */
 export const LANES_Y0 = 94;
-export const LANE_H = 25;
+/** Holds the caption of a kind above the first of its names. */
+export const LANE_H = 30;
 export const FAN_STEP = 13;
 export const NAME_X = 16;
 export const NAME_TRUNCATE = 24;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { inNameOrder } from '../../../../shared/common/collator';
-import { countedGrouped } from '../../../../shared/common/counted';
+import { counted } from '../../../../shared/common/counted';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { type CharacterPresence, detectCoTravel, looksCollective } from '../../../../shared/map/movement/carrierSigns';
@@ -151,7 +151,7 @@ export function assembleCarrierProposals(): CarrierProposalReport {
   const sentence =
     sets.length + names.length === 0
       ? 'Nobody in this book moves with anyone else between two mapped places, and every character your scenes name already has a profile — so there is nothing to offer as a group.'
-      : `${countedGrouped(sets.length, 'set')} of characters travel together between mapped places, and ${countedGrouped(names.length, 'name')} in your scenes ${names.length === 1 ? 'has' : 'have'} no character profile (${crowds} of them look like a crowd). Nothing becomes a group until you tick it and approve.`;
+      : `${counted(sets.length, 'set')} of characters travel together between mapped places, and ${counted(names.length, 'name')} in your scenes ${names.length === 1 ? 'has' : 'have'} no character profile (${crowds} of them look like a crowd). Nothing becomes a group until you tick it and approve.`;
   return { proposals: [...sets, ...names], sentence };
 }
 
@@ -210,7 +210,7 @@ export function approveCarrierProposals(approvals: readonly CarrierApproval[]): 
   const refused = outcomes.filter(({ ok }) => !ok).length;
   const [were, them] = refused === 1 ? ['was', 'it'] : ['were', 'them'];
   const end = refused > 0 ? `; ${refused.toLocaleString()} ${were} refused and nothing was written for ${them}.` : '.';
-  return { outcomes, sentence: `${countedGrouped(outcomes.length - refused, 'proposal')} approved${end}` };
+  return { outcomes, sentence: `${counted(outcomes.length - refused, 'proposal')} approved${end}` };
 }
 
 export const undoCarrierProposal = (id: string): CarrierUndoResult =>
@@ -224,7 +224,7 @@ export const undoCarrierProposal = (id: string): CarrierUndoResult =>
     }
     const frame = getFrame(frameId);
     const frameDeleted = !takesPartInContainment(frameId) && deleteFrame(frameId).deleted;
-    const memberships = countedGrouped(frameIds.length, 'membership');
+    const memberships = counted(frameIds.length, 'membership');
     const sentence =
       frame && !frameDeleted
         ? `Undone: ${memberships} removed. “${frame.name}” stays, because other things now sit inside it.`

@@ -1,3 +1,4 @@
+import { counted } from '../../../../shared/common/counted';
 import { MIGRATION_FILTER, migrationConsequences } from '../../../../shared/facts/ratificationWords';
 import { Button } from '../../shared/buttons/Button';
 import { Toolbar } from '../../shared/layout/Toolbar';
@@ -5,21 +6,18 @@ import { Callout } from '../../shared/status/Callout';
 import { Note } from '../../shared/status/Note';
 import type { RatificationDesk } from './useRatificationQueue';
 
-/** Offers to take out of canon what nobody ever put there. */
+/** Offers to take out of canon what a reading or an upgrade put there, and no ruling of the author's. */
 export function MigrationBanner({ desk: { offer, question, ask, runBulk } }: { desk: RatificationDesk }) {
   if (!offer || offer.count === 0) return null;
   const count = offer.count.toLocaleString();
   const isOne = offer.count === 1;
-  const title = isOne
-    ? '1 fact is in canon because a migration default put it there'
-    : `${count} facts are in canon because a migration default put them there`;
+  const title = `${counted(offer.count, 'fact')} ${isOne ? 'is' : 'are'} in canon by default`;
   return (
-    <Callout tone="warning" title={title}>
+    <Callout title={title}>
       <p>
-        Nobody signed off on these. They have never been ratified, no one is recorded as having made them canon, and
-        each rests on context — a note of where the reasoning came from — rather than on a quotation from your book.
-        That is a correct description of them, not a fault: the tool inferred them and said so. They simply never went
-        past you.
+        They have never been ratified, no one is recorded as having made them canon, and each rests on context — a note
+        of where the reasoning came from — rather than on a quotation from your book. That is a correct description of
+        them, not a fault: the tool inferred them and said so.
       </p>
       <p className="pb-1">{migrationConsequences(offer)}</p>
       <Toolbar>

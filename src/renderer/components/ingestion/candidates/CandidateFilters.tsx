@@ -1,4 +1,4 @@
-import { countedGrouped } from '../../../../shared/common/counted';
+import { counted } from '../../../../shared/common/counted';
 import { inWords, STATUS_FILTERS } from '../../../../shared/ingestion/reviewWords';
 import { type CandidateListing, NO_READING } from '../../../../shared/types/ingestion/candidate';
 import { GRADES } from '../../../../shared/types/ingestion/ingestion';
@@ -47,7 +47,7 @@ export function CandidateFilters({
         />
         {/* Whoever sees has the list itself, which a line here would push down while she types. */}
         <p role="status" className="sr-only">
-          {shown.data?.filter.search && `${countedGrouped(matching, 'candidate')} found.`}
+          {shown.data?.filter.search && `${counted(matching, 'candidate')} found.`}
         </p>
       </div>
       <div className="flex flex-wrap gap-2 *:max-w-32">

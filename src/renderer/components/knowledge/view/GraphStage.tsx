@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { counted, countedGrouped } from '../../../../shared/common/counted';
+import { counted } from '../../../../shared/common/counted';
 import { emptyFeedReport } from '../../../../shared/knowledge/view/graphFilters';
 import { FloatingPanel } from '../../shared/layout/FloatingPanel';
 import { Loading } from '../../shared/status/Loading';
@@ -35,7 +35,7 @@ export function GraphStage({
       {(view.isPlacing || isReading) && (
         <div className="pointer-events-none absolute inset-0 grid place-items-center">
           <Loading
-            words={view.isPlacing ? `Laying out ${countedGrouped(graph.nodes.length, 'node')}…` : 'Reading the graph…'}
+            words={view.isPlacing ? `Laying out ${counted(graph.nodes.length, 'node')}…` : 'Reading the graph…'}
           />
         </div>
       )}

@@ -22,13 +22,14 @@ const MISSED_DROP = 'That missed every place. Aim for one of the dots on the glo
 
 const REASON_LABEL: Record<UnplacedReason, string> = {
   'no-location': 'scene has no setting',
-  'no-place-row': 'setting matches no place',
+  'no-place-row': 'setting is not on the globe',
   'row-unpositioned': 'place has no position',
 };
 
 const REASON_TEXT: Record<UnplacedReason, string> = {
   'no-location': 'This scene does not say where it happens. Put the name on a place to give it one.',
-  'no-place-row': 'No place on the map goes by these words. Connect them to one, or create it.',
+  'no-place-row':
+    'No place on the globe goes by these words yet. Connect them to one, or position the one they are connected to.',
   'row-unpositioned': 'The map knows this place, but not where on the globe it lies.',
 };
 

@@ -1,4 +1,4 @@
-import { countedGrouped } from '../../../../shared/common/counted';
+import { counted } from '../../../../shared/common/counted';
 import { STORAGE_CLASS_INFO, type StorageClassTally } from '../../../../shared/types/upkeep/storage';
 import { mb } from '../../../../shared/upkeep/sizes';
 import { type Column, Table } from '../../shared/lists/Table';
@@ -23,7 +23,7 @@ function ClassDescription({ cls }: StorageClassTally) {
 const COLUMNS: Column<StorageClassTally>[] = [
   { heading: 'What it is, and what losing it would cost', cell: (tally) => <ClassDescription {...tally} /> },
   { heading: 'Size', numeric: true, cell: ({ bytes }) => mb(bytes) },
-  { heading: 'Holds', numeric: true, cell: ({ rows }) => rows !== null && countedGrouped(rows, 'record') },
+  { heading: 'Holds', numeric: true, cell: ({ rows }) => rows !== null && counted(rows, 'record') },
 ];
 
 export function ClassTable({ name, classes }: { name: string; classes: StorageClassTally[] }) {

@@ -90,7 +90,7 @@ function paintLaneName(pen: Pen, { selected, palette, fonts }: Picture, track: T
 /** Above the first name of its kind in view. */
 function paintKind(pen: Pen, { palette, fonts }: Picture, { entityKind }: TimelineTrack, y: number): void {
   pen.letterSpacing = '0.06em';
-  text(pen, entityKind.toUpperCase(), NAME_X, y - 8, fontOf(8, fonts.sans), palette.labelMuted);
+  text(pen, entityKind.toUpperCase(), NAME_X, y - 10, fontOf(9, fonts.sans), palette.labelMuted);
   pen.letterSpacing = '0em';
 }
 

@@ -81,7 +81,7 @@ export function ReaderLensBar({
           <span
             className="inline-block"
             title={chapterFilter === null ? `By the end of “${bookTitle}”` : undefined}
-          >{`${asOfView.tally.told} of ${eventCount} told by here`}</span>
+          >{`${asOfView.tally.told.toLocaleString()} of ${eventCount.toLocaleString()} told by here`}</span>
           {asOfView.tally.unordered > 0 && (
             <>
               {' · '}

@@ -1,4 +1,4 @@
-import { counted, countedGrouped } from '../../../../../shared/common/counted';
+import { counted } from '../../../../../shared/common/counted';
 import {
   chapterDoubt,
   measuredRunSentence,
@@ -63,7 +63,7 @@ export function Requests({ sheet }: SheetProps) {
     <Stack>
       <Note>Graded against “{sheet.book.title}”</Note>
       <p className="font-semibold text-text-strong">
-        {countedGrouped(sheet.chunks, 'chunk')}
+        {counted(sheet.chunks, 'chunk')}
         {sheet.known ? ' (this exact source is already in your corpus)' : ' (a new source)'}
       </p>
       {sheet.chapters?.isSure && <Note>It has {counted(sheet.chapters.found, 'chapter')}.</Note>}
@@ -87,8 +87,8 @@ export function Requests({ sheet }: SheetProps) {
         ) : (
           <li className="space-y-1">
             <p>
-              <strong>{extractRequests.toLocaleString()}</strong> of {countedGrouped(worthyChunks ?? 0, 'worthy chunk')}{' '}
-              will be read in depth
+              <strong>{extractRequests.toLocaleString()}</strong> of {counted(worthyChunks ?? 0, 'worthy chunk')} will
+              be read in depth
               {hasReader ? (
                 <>
                   {' '}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { countedGrouped } from '../../../../../shared/common/counted';
+import { counted } from '../../../../../shared/common/counted';
 import { APPROVED_GAZETTEER_LICENCES } from '../../../../../shared/map/places/gazetteer';
 import type { GazetteerImportOutcome, GazetteerImportRequest } from '../../../../../shared/types/map/gazetteer';
 import { useAction } from '../../../../hooks/useAction';
@@ -111,7 +111,7 @@ function ImportResult({ outcome, sourceId, entries, skipped, reason }: Gazetteer
   }
   return (
     <Note role="status" tone="accent">
-      {`Imported ${countedGrouped(entries, 'name')} into “${sourceId}”.`}
+      {`Imported ${counted(entries, 'name')} into “${sourceId}”.`}
       {skipped === 1 && ' 1 row was skipped because it had no usable name or coordinate.'}
       {skipped > 1 && ` ${skipped.toLocaleString()} rows were skipped because they had no usable name or coordinate.`}
     </Note>
