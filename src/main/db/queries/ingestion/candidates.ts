@@ -203,18 +203,23 @@ function withdrawFromChunks(chosen: SQL | undefined, chunkIds: readonly string[]
   });
 }
 
-export const deletePendingCandidatesByChunks = (chunkIds: readonly string[]): number =>
-  withdrawFromChunks(isPendingIn(chunkIds), chunkIds);
+/** `among` has the ids of those that are meant, where not all are. Here and below. */
+export const deletePendingCandidatesByChunks = (chunkIds: readonly string[], among?: readonly string[]): number =>
+  withdrawFromChunks(and(isPendingIn(chunkIds), among && isAmong(among)), chunkIds);
 
 /** Takes back what these models alone proposed. What another model had a part in, or no known one, stays. */
-export function deletePendingCandidatesForModels(chunkIds: readonly string[], models: readonly string[]): number {
+export function deletePendingCandidatesForModels(
+  chunkIds: readonly string[],
+  models: readonly string[],
+  among?: readonly string[],
+): number {
   const reader = readerOf(models);
   return inTransaction(() => {
     const chosen = getDatabase()
       .select({ id: candidates.id, modelsUsed: runs.modelsUsed })
       .from(candidates)
       .innerJoin(runs, eq(runs.id, candidates.runId))
-      .where(isPendingIn(chunkIds))
+      .where(and(isPendingIn(chunkIds), among && isAmong(among)))
       .all()
       .filter(({ modelsUsed }) => modelsWithin(parseRunModels(modelsUsed) ?? [], reader));
     return withdrawFromChunks(isAmong(chosen.map(({ id }) => id)), chunkIds);

@@ -169,15 +169,23 @@ async function askExtractor(
   );
 }
 
+/** Of what waits for the answered chunks, half an answer takes the place only of what it tells itself. */
 function clearEarlierReading(
-  chunkIds: readonly string[],
+  documentId: string,
+  answers: readonly ChunkExtraction[],
   { keepPriorReadings, readerModels = [] }: ExtractionOptions,
 ): void {
   if (keepPriorReadings) return;
-  const cleared =
-    readerModels.length > 0
-      ? deletePendingCandidatesForModels(chunkIds, readerModels)
-      : deletePendingCandidatesByChunks(chunkIds);
+  const [whole, half] = [answers.filter(isWhole), answers.filter((answer) => !isWhole(answer))];
+  const waiting = half.length > 0 ? waitingIds(documentId) : new Map<string, string>();
+  const toldAgain = half.flatMap(({ items }) => items.flatMap((item) => waiting.get(identityKey(item)) ?? []));
+  const clear = (some: readonly ChunkExtraction[], among?: readonly string[]): number => {
+    const chunkIds = some.map(({ id }) => id);
+    return readerModels.length > 0
+      ? deletePendingCandidatesForModels(chunkIds, readerModels, among)
+      : deletePendingCandidatesByChunks(chunkIds, among);
+  };
+  const cleared = clear(whole) + clear(half, toldAgain);
   if (cleared > 0) console.log(`[extraction] idempotency: cleared ${cleared} prior PENDING candidate(s).`);
 }
 
@@ -267,7 +275,11 @@ async function replaceReading(
 
   function withdraw() {
     const earlierIds = known.length > 0 ? waitingIds(documentId) : undefined;
-    clearEarlierReading(idsOf(extractions.filter((answer) => !saysNothing(answer))), options);
+    clearEarlierReading(
+      documentId,
+      extractions.filter((answer) => !saysNothing(answer)),
+      options,
+    );
     return earlierIds;
   }
 
