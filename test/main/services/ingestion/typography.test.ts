@@ -37,6 +37,10 @@ const quoted = (text: string, open: string, close: string): string =>
     .replaceAll('"', close)
     .replaceAll("'", '’');
 const inMarkdown = typed.replace(/^(?=Chapter)/gm, '# ');
+const THANKS = `The end of this chapter. ${'Thank you all for your letters and your votes! '.repeat(3)}`.trim();
+/** As serials do. */
+const withThanks = (text: string): string =>
+  `${text.replace(/\n\n(?=(?:# )?Chapter)/g, `\n\n${THANKS}$&`)}\n\n${THANKS}`;
 
 test.each([
   { as: 'in curly quotes', text: quoted(typed, '“', '”') },
@@ -49,6 +53,11 @@ test.each([
   },
   { as: 'in Markdown', text: inMarkdown },
   { as: 'in plain text', before: inMarkdown, text: typed },
+  {
+    as: 'in plain text, with the same words behind each chapter',
+    before: withThanks(inMarkdown),
+    text: withThanks(typed),
+  },
   {
     as: 'with all of that',
     text: quoted(inOneLine(typed), '»', '«')

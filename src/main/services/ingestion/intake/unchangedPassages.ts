@@ -114,6 +114,17 @@ export function openHashes(content: IndexedText): HashPlace {
   };
 }
 
+/**
+ * Each place where a passage may begin, with the one where it may end. A table of contents has the chapters' titles too, and a
+ * serial may close each chapter with the same words.
+ */
+function pairBorders(openings: readonly number[] = [], endings: readonly number[] = []): [number, number][] {
+  return openings.flatMap((opening, at) => {
+    const ending = endings.find((blank) => blank > opening);
+    return ending === undefined || (openings[at + 1] ?? ending) < ending ? [] : [[opening, ending]];
+  });
+}
+
 /** Some may overlap, since earlier texts were cut in different places. */
 export function* findUnchanged(
   content: IndexedText,
@@ -139,15 +150,15 @@ export function* findUnchanged(
 
   const unchanged: Stretch[] = [];
   for (const { firstWords, lastWords, repeated, wordsHash } of earlier) {
-    const [ending, another] = endings.get(lastWords) ?? [];
-    // A table of contents has the chapters' titles too.
-    const opening = openings.get(firstWords)?.findLast((blank) => blank < (ending ?? 0));
-    if (ending === undefined || another !== undefined || opening === undefined) continue;
-    const ends = cutsAt(read, ending);
-    const spans = cutsAt(read, opening).flatMap((start) => ends.map((end) => ({ start, end })));
-    const same = spans.find(({ start, end }) => hashFrom(start, end, repeated) === wordsHash);
-    if (same) unchanged.push({ ...same, repeated });
-    yield;
+    for (const [opening, ending] of pairBorders(openings.get(firstWords), endings.get(lastWords))) {
+      const ends = cutsAt(read, ending);
+      const spans = cutsAt(read, opening).flatMap((start) => ends.map((end) => ({ start, end })));
+      const same = spans.find(({ start, end }) => hashFrom(start, end, repeated) === wordsHash);
+      yield;
+      if (!same) continue;
+      unchanged.push({ ...same, repeated });
+      break;
+    }
   }
   return unchanged;
 }
