@@ -192,7 +192,10 @@ const PLACE = `CASE entity_type WHEN 'prose' THEN 2 WHEN 'draft' THEN 3 WHEN 'di
  */
 function findInClauses(query: string, { limit, entityType }: Asked): FoundRow[] {
   const { quoted, rest } = readQuotes(query.normalize());
-  const typed = [...quoted.map((text) => text.trim()), ...(rest.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [])].filter(Boolean);
+  const clausesOf = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+  // Between two clauses the text may have another mark than she has typed.
+  const inQuotes = quoted.flatMap((text) => (isUnspaced(text) ? clausesOf(text) : text.trim() || []));
+  const typed = [...inQuotes, ...clausesOf(rest)];
   const unspaced = typed.filter(isUnspaced);
   const spaced = typed.filter((text) => !isUnspaced(text));
   const expression = toMatchExpr(spaced.map((text) => `"${text}"`).join(' '));
