@@ -39,7 +39,7 @@ export interface TaskRecord {
   /** The reason of a task that failed or was cancelled; a task that is done may leave a short summary. */
   error?: string;
   outcome?: Quantity;
-  /** Of the passages sent to a model, or the characters, how many came back read, and why most of the others did not. */
+  /** Of the passages, or the characters sent to a model, how many have been read, and why most of the others have not. */
   coverage?: {
     read: number;
     sent: number;

@@ -166,9 +166,11 @@ export async function recordEnd<
 >(id: string, read: () => Promise<Summary>): Promise<RecordedOutcome<Summary>> {
   try {
     const summary = await read();
-    const { candidatesCreated: count, chunksSubmitted: sent, chunksFailed, failure } = summary.extraction;
+    const { candidatesCreated: count, chunksSubmitted, chunksFailed, chunksReused, failure } = summary.extraction;
     const outcome = { count, noun: count === 1 ? 'thing to review' : 'things to review' };
     const [news] = chapterNews(summary.chapters);
+    // Where something is left to read, all that waits is told beside it, whichever reading has found it.
+    const sent = chunksSubmitted + (chunksFailed > 0 ? chunksReused : 0);
     finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent, failure, news });
     finishRun(id, 'done', failure);
     return { state: 'done', summary };
