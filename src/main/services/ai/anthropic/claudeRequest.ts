@@ -1,9 +1,10 @@
 import type Anthropic from '@anthropic-ai/sdk';
-import { messageOf, valueAt } from '../../../../shared/common/unknownValues';
+import { messageOf, parseJson, valueAt } from '../../../../shared/common/unknownValues';
 import { askUntilTaken } from '../busyProvider';
 import { declinedSentence } from '../declined';
 import type { StructuredAsk } from '../structuredOutput';
 import { type TokenUsage, usageFromClaudeMessage, ZERO_USAGE } from '../tokenUsage';
+import { withoutRunaways } from '../withoutRunaways';
 import { explainClaudeFailure, requireClaudeMessage } from './claudeErrors';
 
 export type ClaudeParams = Anthropic.MessageCreateParamsNonStreaming;
@@ -133,8 +134,11 @@ export function claudeRefusal({ stop_reason, stop_details }: Anthropic.Message):
 }
 
 /** What the first tool call of an answer carries; undefined without one. */
-export const toolInputOf = (message: Anthropic.Message): unknown =>
-  message.stop_reason === 'refusal' ? undefined : message.content.find((block) => block.type === 'tool_use')?.input;
+export function toolInputOf(message: Anthropic.Message): unknown {
+  if (message.stop_reason === 'refusal') return undefined;
+  const input = message.content.find((block) => block.type === 'tool_use')?.input;
+  return input && parseJson(withoutRunaways(JSON.stringify(input)));
+}
 
 /** Whether an answer ran out of room, in its budget or in the model's window. */
 export const isCutOff = ({ stop_reason }: Pick<Anthropic.Message, 'stop_reason'>): boolean =>

@@ -3,6 +3,7 @@ import type { TruncationVerdict } from '../../../../shared/types/ai/localModels'
 import { abortError } from '../laneProgress';
 import { finishedEntries, toOllamaFormat } from '../structuredOutput';
 import { type TokenUsage, usageFromOllamaResponse } from '../tokenUsage';
+import { withoutRunaways } from '../withoutRunaways';
 import { withDeadline } from './deadline';
 import { askLocalServer, localHost, type ServerOptions } from './localServer';
 import {
@@ -221,7 +222,8 @@ export interface StructuredCallResult extends OllamaCallResult {
 
 export async function callOllamaStructured(input: OllamaCallInput): Promise<StructuredCallResult> {
   let finished: unknown[] = [];
-  const kind = singleTurn(input, 'prompt', (text, outputTruncated) => {
+  const kind = singleTurn(input, 'prompt', (written, outputTruncated) => {
+    const text = withoutRunaways(written);
     const reading = readJson(text, outputTruncated);
     if (reading.error && outputTruncated) finished = finishedEntries(text);
     return reading;

@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { APP_VERSION } from '../../../../shared/app/appVersion';
+import { withoutPiles } from '../../../../shared/common/withoutPiles';
 import { labelFor, READABLE_MAX_BYTES } from '../../../../shared/exchange/readable/format';
 import { parseBlocks, readBlocks } from '../../../../shared/exchange/readable/parse';
 import { describeProblem } from '../../../../shared/exchange/readable/problems';
@@ -25,7 +26,8 @@ async function readLines(file: string): Promise<string[]> {
   for await (const piece of createReadStream(file, 'utf8') as AsyncIterable<string>) {
     const [restOfLast, ...next] = piece.split('\n');
     lines.push(`${lines.pop()}${restOfLast}`);
-    for (const line of next) lines.push(line);
+    // Only whole lines: a name stands in several, and has to stay the same in all of them.
+    for (const line of next) lines.push(withoutPiles(lines.pop() ?? ''), line);
   }
   return lines;
 }

@@ -30,7 +30,6 @@ const CELL = /<t[hd](?:\s[^>]*)?\/>|<(t[hd])(?:\s[^>]*)?>/;
 
 /** In this order. `mark` stands for an asterisk. */
 const tagRewrites = (mark: string): readonly [RegExp, string][] => [
-  [/<(strong|b|em|i)(?:\s[^>]*)?>\s*<\/\1>/gi, ''],
   [/<\/?(?:strong|b)(?:\s[^>]*|\/)?>/gi, mark + mark],
   [/<\/?(?:em|i)(?:\s[^>]*|\/)?>/gi, mark],
   [LINE_BREAK, '\n'],
@@ -53,11 +52,25 @@ const withoutHidden = (html: string): string =>
     { within: () => '' },
   );
 
+type Replacement = string | ((found: string, ...groups: (string | undefined)[]) => string);
+
 /** No tag ends behind the last ">": a text of nothing but "<" would be searched to its end for each of them. */
-function replaceTags(text: string, tag: RegExp, replacement: string): string {
+function replaceTags(text: string, tag: RegExp, replacement: Replacement): string {
   const end = text.lastIndexOf('>') + 1;
-  return text.slice(0, end).replace(tag, replacement) + text.slice(end);
+  const tags = text.slice(0, end);
+  const replaced = typeof replacement === 'string' ? tags.replace(tag, replacement) : tags.replace(tag, replacement);
+  return replaced + text.slice(end);
 }
+
+/** What stands before the end of a tag, and the end of an emphasis if that follows. */
+const MAYBE_EMPTY = /([^>]*)>(?:\s*<\/(strong|b|em|i)>)?/gi;
+
+/** Looked for at the end of each tag: from its beginning, a row of `<b` would be searched to its end for each of them. */
+const withoutEmptyEmphasis = (html: string): string =>
+  replaceTags(html, MAYBE_EMPTY, (found, before = '', name) => {
+    const start = name ? before.search(new RegExp(`<${name}(?:\\s|$)`, 'i')) : -1;
+    return start < 0 ? found : before.slice(0, start);
+  });
 
 function withoutUnpaired(line: string, mark: RegExp): string {
   const marks = [...line.matchAll(mark)];
@@ -76,7 +89,10 @@ function emphasisNormalizer(mark: string): (line: string) => string {
 
 /** References are decoded after the tags are gone, so that an escaped tag stays as visible text. */
 function htmlToText(html: string, mark: string): string {
-  const untagged = tagRewrites(mark).reduce((text, [tag, replacement]) => replaceTags(text, tag, replacement), html);
+  const untagged = tagRewrites(mark).reduce(
+    (text, [tag, replacement]) => replaceTags(text, tag, replacement),
+    withoutEmptyEmphasis(html),
+  );
   const normalizeEmphasis = emphasisNormalizer(mark);
   return decodeEntities(untagged)
     .split('\n')
@@ -160,8 +176,16 @@ function withoutLayout(page: string): string {
   });
 }
 
+const RULE = /<hr(?:\s[^>]*)?\/?>/gi;
+/** With all that follows before the next words, and the beginning of a heading if that is next. */
+const RULES = new RegExp(
+  `${RULE.source}(?:\\s|&nbsp;|<(?!(?:h[1-6]|b|strong)\\b)[^>]*>)*(<(?:h[1-6]|b|strong)\\b)?`,
+  'gi',
+);
+
 /** A rule across the page parts two scenes, unless a heading follows. */
-const SCENE_BREAK = /<hr(?:\s[^>]*)?\/?>(?!(?:\s|&nbsp;|<(?!(?:h[1-6]|b|strong)\b)[^>]*>)*<(?:h[1-6]|b|strong)\b)/gi;
+const withSceneBreaks = (html: string): string =>
+  replaceTags(html, RULES, (rules, heading) => (heading ? rules : rules.replace(RULE, '<p>***</p>')));
 
 /** Stands for the asterisks that the tags make, so that the author's own stay as they are. She may use any character. */
 function unusedCharacter(html: string): string {
@@ -211,7 +235,7 @@ const withPlainBrackets = (html: string): string => html.replace(/<(?![a-z/!?])/
 export function pageToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
   const mark = unusedCharacter(html);
-  const shown = replaceTags(withHeadingsOnOneLine(withPlainBrackets(withoutHidden(html))), SCENE_BREAK, '<p>***</p>');
+  const shown = withSceneBreaks(withHeadingsOnOneLine(withPlainBrackets(withoutHidden(html))));
   let page = replaceTags(shown, PARAGRAPH, ' <p></p> ');
   for (let before = ''; before !== page; ) {
     before = page;

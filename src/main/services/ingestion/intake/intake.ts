@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import { codePointCount } from '../../../../shared/common/codePoints';
+import { withoutPiles } from '../../../../shared/common/withoutPiles';
 import type { DocumentInput } from '../../../../shared/types/ingestion/document';
 import { hasSeries } from '../../../db/database';
 import { getDocumentByHash, insertDocumentIfNew } from '../../../db/queries/facts/documents';
@@ -56,7 +57,7 @@ const withLineFeeds = (text: string): string => text.replace(/\r\n?/g, '\n');
 
 function prepare(text: string, sourceFormat: SourceFormat, conversion?: HtmlConversion): PreparedContent {
   // A character reference can bring a carriage return back.
-  const content = conversion ? withLineFeeds(conversion.text) : text;
+  const content = withoutPiles(conversion ? withLineFeeds(conversion.text) : text);
   return {
     content,
     contentHash: sha256(content),

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../../../shared/common/unknownValues';
+import { withoutPiles } from '../../../../shared/common/withoutPiles';
 import { APPROVED_GAZETTEER_LICENCES, SHARE_ALIKE_GAZETTEER_LICENCES } from '../../../../shared/map/places/gazetteer';
 import { SUPPORT_TO } from '../../../../shared/support/makerAddresses';
 import type { GazetteerImportOutcome, GazetteerImportRequest } from '../../../../shared/types/map/gazetteer';
@@ -29,7 +30,7 @@ async function readList(path: string): Promise<PlaceList | { problem: string }> 
   let text: string;
   try {
     // The decoder drops the byte-order mark of a file made on Windows.
-    text = new TextDecoder().decode(await readFile(path));
+    text = withoutPiles(new TextDecoder().decode(await readFile(path)));
   } catch (failure) {
     return { problem: `Could not read that file: ${messageOf(failure)}` };
   }

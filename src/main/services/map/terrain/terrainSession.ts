@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename, parse } from 'node:path';
 import { asList, asRecord, messageOf } from '../../../../shared/common/unknownValues';
+import { withoutPiles } from '../../../../shared/common/withoutPiles';
 import { firstWarnings, type ImportOptions } from '../../../../shared/map/terrain/importInputs';
 import { normalizeSvgMap } from '../../../../shared/map/terrain/svgMap';
 import type { GeoJsonLayerInput, LoadedSourceFile, LoadedSources } from '../../../../shared/types/map/terrain';
@@ -47,7 +48,7 @@ async function loadFile(path: string): Promise<Loading> {
   let text: string;
   try {
     // The decoder drops a byte-order mark.
-    text = new TextDecoder().decode(await readFile(path));
+    text = withoutPiles(new TextDecoder().decode(await readFile(path)));
   } catch (failure) {
     return { warnings: [`: could not read — skipped (${messageOf(failure)})`] };
   }

@@ -27,7 +27,7 @@ export function Tick({
         className="mt-0.5 size-4 shrink-0 accent-accent"
       />
       <span className="text-sm">
-        <span className={`block ${named ? 'font-serif text-base/5 wrap-anywhere text-text-strong' : 'font-medium'}`}>
+        <span className={`block wrap-anywhere ${named ? 'font-serif text-base/5 text-text-strong' : 'font-medium'}`}>
           {label}
         </span>
         {note && <span className="block text-muted">{note}</span>}

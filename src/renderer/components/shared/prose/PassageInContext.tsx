@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { strongRangesWithin, type TextRange } from '../../../../shared/facts/strongRanges';
 import { joinWrappedLines } from '../../../../shared/sections/joinWrappedLines';
+import { kerningFor } from './kerningFor';
 
 /** A stretch of the manuscript, with the text around it dimmed. All offsets are string positions in `contextText`. */
 export function PassageInContext({
@@ -46,7 +47,7 @@ export function PassageInContext({
         tabIndex={0}
         // In a list these keys would go on to another row.
         onKeyDown={(event) => /^(Arrow|Page)/.test(event.key) && event.stopPropagation()}
-        style={{ maxHeight: `${maxHeightRem}rem` }}
+        style={{ maxHeight: `${maxHeightRem}rem`, fontKerning: kerningFor(text) }}
         className="relative overflow-y-auto rounded-sm border border-border px-3 py-2 font-serif text-sm leading-relaxed wrap-anywhere whitespace-pre-wrap text-muted"
       >
         {contextText === '' ? (

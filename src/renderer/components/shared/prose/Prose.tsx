@@ -2,6 +2,7 @@ import { memo, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 're
 import { joinWrappedLines } from '../../../../shared/sections/joinWrappedLines';
 import { hasParagraphInEachLine } from '../../../../shared/sections/paragraphLines';
 import { countHeadingParagraphs } from '../../../../shared/sections/printedHeading';
+import { kerningFor } from './kerningFor';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
 
 /**
@@ -103,7 +104,7 @@ export const Prose = memo(
     }, [startAt]);
 
     return (
-      <div ref={prose} className={`max-w-(--prose-measure) ${READING_FACE}`}>
+      <div ref={prose} style={{ fontKerning: kerningFor(text) }} className={`max-w-(--prose-measure) ${READING_FACE}`}>
         {blocksOf(joinWrappedLines(asTyped(text)), number, title).map((block) => (
           <div key={block[0]?.start} className="[contain-intrinsic-size:auto_120rem] [content-visibility:auto]">
             {block.map(({ start, text: paragraph, isSpaced }) => (

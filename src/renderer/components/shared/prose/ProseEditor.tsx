@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { kerningFor } from './kerningFor';
 import { READING_FACE } from './Prose';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
 
@@ -12,6 +13,7 @@ function caretPlace(box: HTMLTextAreaElement, width = widthOf(box)): Place {
   const copy = Object.assign(document.createElement('div'), { className: `fixed invisible ${READING_FACE}` });
   const { top } = box.getBoundingClientRect();
   copy.style.width = `${width}px`;
+  copy.style.fontKerning = box.style.fontKerning;
   copy.append(text);
   document.body.append(copy);
   const below = lineTop(text, at) - copy.getBoundingClientRect().top;
@@ -106,6 +108,7 @@ export function ProseEditor({
       // Otherwise the browser keeps a copy in its profile, also after the series is deleted.
       autoComplete="off"
       readOnly={readOnly}
+      style={{ fontKerning: kerningFor(first.text) }}
       onKeyDown={turnPage}
       onInput={(event) => onChanged(event.currentTarget.value !== asTyped(stored))}
       className={`block field-sizing-content min-h-[8lh] w-full resize-none overflow-clip caret-accent outline-none placeholder:text-muted ${READING_FACE}`}

@@ -4,6 +4,7 @@ import { skeletonText } from '../../../../../shared/facts/quotes/wordSkeleton';
 import { CANDIDATE_TYPES, type ChunkExtraction } from '../../../../../shared/types/ingestion/extraction';
 import type { PacketAnswerReport } from '../../../../../shared/types/ingestion/packet';
 import { openingValue } from '../../../ai/structuredOutput';
+import { withoutRunaways } from '../../../ai/withoutRunaways';
 import { buildExtraction } from '../../../lanes/extraction/answer';
 import type { Passage, ReadingPacket } from './plan';
 import { PACKET_CLOSING } from './text';
@@ -100,7 +101,7 @@ export function readAnswer(
   pasted: string,
   { labels, passageIds }: Pick<ReadingPacket, 'labels' | 'passageIds'>,
 ): { extractions: ChunkExtraction[]; report: PacketAnswerReport } {
-  const reply = withoutPacket(pasted);
+  const reply = withoutRunaways(withoutPacket(pasted));
   const found = findAnswerObject(reply) ?? findOnlyAnswer(reply, labels);
   if (!found) return { extractions: [], report: unreadable(pasted) };
   const answered = Object.entries(found).flatMap(([label, answer]) => {
