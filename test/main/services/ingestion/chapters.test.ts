@@ -41,6 +41,7 @@ test.each([
     titles: ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   },
   { headings: ['I. Salt', 'II. Tar', 'Chapter 3'], titles: ['Salt', 'Tar'] },
+  { headings: ['I. Salt', 'II. Tar', 'Epilogue'], titles: ['Salt', 'Tar', 'Epilogue'] },
   {
     headings: ['I. Salt', 'II. Tar', 'II. Rope', 'IIII. Oar', 'III. Sail'],
     titles: ['Salt', 'Tar', 'Sail'],
@@ -428,5 +429,19 @@ describe('in a series', () => {
       ...kept,
       alreadyPromoted: true,
     });
+  });
+
+  test('an epilogue that counted to the last chapter is one of its own once its text is read again', async () => {
+    const content = headed('Chapter 1', 'Chapter 2', 'Epilogue');
+    const { id } = storeText('salt.txt', content, 'salt');
+    const [first, second, epilogue] = detectChapters(content).chapters;
+    if (!first || !second || !epilogue) throw new Error('No epilogue');
+    const before = { bookTitle: 'Salt', chapters: [first, { ...second, charEnd: epilogue.charEnd }] };
+    persistChapterSpine(id, before);
+    await runChapterSpineDetection();
+    const spans = listChaptersForDocument(id).map(({ title, charStart, charEnd }) => ({ title, charStart, charEnd }));
+    expect(spans).toEqual(
+      [first, second, epilogue].map(({ title, charStart, charEnd }) => ({ title, charStart, charEnd })),
+    );
   });
 });

@@ -1,7 +1,7 @@
 import { sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { isBlank } from '../../../../shared/common/textLines';
 import type { ChapterSpine, DetectedChapter } from '../../../../shared/types/ingestion/chapterSpine';
-import { isPrologue, LONGEST_HEADING } from '../chapterHeadings';
+import { isEpilogue, isPrologue, LONGEST_HEADING } from '../chapterHeadings';
 import { countHeadings } from './countedHeadings';
 import { judgeChapters, usualLength } from './doubts';
 import { asWritten, findHeadings, type Heading } from './findHeadings';
@@ -87,6 +87,27 @@ function findOpening(
   return [{ number: 1, title, headingText, charStart: first.start, charEnd }];
 }
 
+/** What follows the last number under "Epilogue". */
+function withEpilogue(chapters: readonly DetectedChapter[], { lines }: Body, isSpaced: boolean): DetectedChapter[] {
+  const last = chapters.at(-1);
+  const epilogue = lines.find(
+    (line, at) =>
+      last &&
+      last.charStart < line.start &&
+      line.end < last.charEnd &&
+      isEpilogue(line.text) &&
+      (!isSpaced || (areApart(lines[at - 1], line) && areApart(line, lines[at + 1]))),
+  );
+  if (!last || !epilogue) return [...chapters];
+  const { text, start: charStart } = epilogue;
+  const headingText = text.trim();
+  return [
+    ...chapters.slice(0, -1),
+    { ...last, charEnd: charStart },
+    { number: last.number + 1, title: asWritten(headingText), headingText, charStart, charEnd: last.charEnd },
+  ];
+}
+
 /** The page numbers of a converted PDF stand alone and count up as well, if not on every page. */
 function areNumberedPages(chapters: readonly DetectedChapter[], { lettersPerSign }: Body): boolean {
   const numbers = chapters.flatMap(({ headingText }) => (/^\d+$/.test(headingText) ? Number(headingText) : []));
@@ -137,10 +158,8 @@ function spineBy(rule: HeadingRule, body: Body, isSpaced: boolean): RatedSpine {
   // The last chapter may have been moved to the front.
   const moved = dropped.find(({ charStart }) => charStart === opening[0]?.charStart);
   if (moved) rejected['non-monotonic'] -= 1;
-  const chapters = [...opening.map((chapter) => ({ ...chapter, ...moved })), ...headed].map((chapter, at) => ({
-    ...chapter,
-    number: at + 1,
-  }));
+  const counted = [...opening.map((chapter) => ({ ...chapter, ...moved })), ...headed];
+  const chapters = withEpilogue(counted, body, isSpaced).map((chapter, at) => ({ ...chapter, number: at + 1 }));
   const doubts = judgeChapters(chapters, kept, rejected['non-monotonic']);
   // A table of contents may count in figures what the headings count in words. Both together would be the longest count.
   return {

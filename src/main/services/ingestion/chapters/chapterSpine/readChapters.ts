@@ -82,11 +82,20 @@ export function* readStored(documentId: string): Steps<StoredText> {
   const headings = detectChapters(document.content).chapters;
   yield;
   const sentencesIn = sentencesReader(document.content);
+  const text = indexCodePoints(document.content);
+  /** In an export, the title alone heads what she has planned. */
+  const standsAbove = ({ title, charStart, charEnd }: ChapterRecord): boolean => {
+    const heading = firstNonBlankLine(sliceByCodepoint(text, charStart ?? 0, charEnd ?? 0));
+    return printedTitles(heading).some((printed) => isSameTitle(printed, title));
+  };
   const chapters: StoredChapter[] = [];
   for (const row of spans) {
     const { title, headingText } = headings.find(({ charStart }) => charStart === row.charStart) ?? {};
     // Older versions knew fewer titles, and called the chapter by its number.
-    const isOfText = row.title === title || (row.title === headingText && isNumberAlone(headingText));
+    const isOfText =
+      title === undefined
+        ? standsAbove(row)
+        : row.title === title || (row.title === headingText && isNumberAlone(headingText));
     const titleIsHers = row.detectionSource === 'authored' && !isOfText;
     const titles = title === undefined ? [row.title] : [row.title, title];
     chapters.push({ row, titleIsHers, isCurrent, titles, headingText, sentences: sentencesIn(row) });
@@ -103,9 +112,7 @@ export function* readStored(documentId: string): Steps<StoredText> {
   const starts = [...new Set([...headings.map(({ charStart }) => charStart), ...known])].sort((a, b) => a - b);
   const bodyEnd = headings.at(-1)?.charEnd ?? document.codepointLength;
   // Of a replaced text the others are forgotten. In an export each has a mark.
-  const marks = toLines(indexCodePoints(document.content)).flatMap(({ text, start }) =>
-    /^#\s/.test(text) ? start : [],
-  );
+  const marks = toLines(text).flatMap((line) => (/^#\s/.test(line.text) ? line.start : []));
   const ends = [...starts, ...marks, bodyEnd].sort((a, b) => a - b);
   const gone = starts
     .map((charStart, at) => {

@@ -30,13 +30,15 @@ export interface KnownChapter {
   readonly sentences: ReadonlySet<string>;
   /** Its first line is its heading, so an export prints no title above it. */
   isHeaded: boolean;
+  /** The book shows it with the title that stood above it in a text. */
+  wasTitled: boolean;
   /** A text has had it. */
   wasTold: boolean;
 }
 
 function asKnown(
   { title, body }: Pick<SectionText, 'title' | 'body'>,
-  standing: Pick<KnownChapter, 'family' | 'isHeaded' | 'wasTold'>,
+  standing: Pick<KnownChapter, 'family' | 'isHeaded' | 'wasTitled' | 'wasTold'>,
 ): KnownChapter {
   const lines = linesOf(body);
   let sentences: ReadonlySet<string> | undefined;
@@ -96,7 +98,12 @@ function readBook(bookId: string, documentId: string): KnownChapter[] {
         const prose = heading === null ? body : proseBeneathTitle(section, heading, body.slice(heading.length));
         return asKnown(
           { title, body: prose ?? body },
-          { family: rootOf(id), isHeaded: prose === null, wasTold: charStart !== null },
+          {
+            family: rootOf(id),
+            isHeaded: prose === null,
+            wasTitled: !section.authoredBody && prose !== null && prose !== body,
+            wasTold: charStart !== null,
+          },
         );
       })
   );
@@ -127,7 +134,7 @@ function* listDeleted({ findLines, findTitles }: ReadText): Steps<KnownChapter[]
       const lines = linesOf(body);
       const end = lines.findIndex((line) => kept.has(line) || printedTitles(line).some((each) => kept.has(each)));
       const own = lines.slice(0, end < 0 ? lines.length : end).join('\n\n');
-      return asKnown({ title, body: own }, { family: '', isHeaded: false, wasTold: true });
+      return asKnown({ title, body: own }, { family: '', isHeaded: false, wasTitled: false, wasTold: true });
     })
     .filter((chapter) => chapter.sentences.size > 0 && !livesOn(chapter));
 }

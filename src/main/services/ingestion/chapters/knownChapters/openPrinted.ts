@@ -44,6 +44,8 @@ function openAlone({ text, allLines }: ReadText): (line: WrittenLine) => boolean
   };
 }
 
+const isNumbered = ({ text }: WrittenLine): boolean => /^\d+\. /.test(text);
+
 /** On lines of their own, where the text has at least half of the book's: a letter may be signed as a chapter is called. */
 function listPlain(
   { lines, findTitles }: ReadText,
@@ -51,11 +53,23 @@ function listPlain(
   titles: readonly string[],
   chapters: number,
 ): PrintedTitle[] {
+  const found = titles.map((title) => ({
+    title,
+    places: findTitles(title)
+      .flatMap((at) => lines[at] ?? [])
+      .filter(isAlone),
+  }));
+  // Where the others are numbered, a title without a number stands on a sign in the story.
+  const areNumbered = found.filter(({ places }) => places.some(isNumbered)).length >= LEAST_TITLES;
   const printed = new Map<WrittenLine, string>();
-  for (const title of titles) {
-    const places = findTitles(title).flatMap((at) => lines[at] ?? []);
-    const line = places.find((each) => !printed.has(each) && isAlone(each));
-    if (line) printed.set(line, title);
+  let last = 0;
+  for (const { title, places } of found) {
+    const free = places.filter((line) => !printed.has(line) && (isNumbered(line) || !areNumbered));
+    // That of a later chapter may stand in this one, too.
+    const line = free.find(({ start }) => start >= last) ?? free[0];
+    if (!line) continue;
+    printed.set(line, title);
+    last = line.end;
   }
   return printed.size * 2 >= chapters ? Array.from(printed, ([line, title]) => ({ line, title })) : [];
 }
@@ -63,10 +77,11 @@ function listPlain(
 /** What an export of some book has printed; nothing where the text is none. Two books may have a "Prologue" and a "Home". */
 function listPrinted(read: ReadText): PrintedTitle[] {
   const isAlone = openAlone(read);
-  const ofBooks = listBooks().flatMap(({ id, title: bookTitle }) => {
+  const ofBooks = listBooks().map(({ id, title: bookTitle }) => {
     const inBook = outlineOf(id).filter(({ number }) => isInBook(number));
     const titles = inBook.flatMap(({ title }) => (isNumberAlone(title) ? [] : title));
-    return [listMarked(read, bookTitle, titles), listPlain(read, isAlone, titles, inBook.length)];
+    const marked = listMarked(read, bookTitle, titles);
+    return marked.length > 0 ? marked : listPlain(read, isAlone, titles, inBook.length);
   });
   const most = ofBooks.reduce((one, other) => (other.length > one.length ? other : one), []);
   return most.length >= LEAST_TITLES ? most : [];
@@ -79,7 +94,8 @@ function listPrinted(read: ReadText): PrintedTitle[] {
 export function openPrinted(spine: ChapterSpine, read: ReadText): ChapterSpine {
   const printed = listPrinted(read);
   if (printed.length === 0) return spine;
-  const starts = new Set(spine.chapters.map(({ charStart }) => charStart));
+  // A chapter that has another title here begins on the empty line above that of the text.
+  const starts = new Set(spine.chapters.flatMap(({ charStart, proseStart = charStart }) => [charStart, proseStart]));
   const isPrinted = (start: number): boolean => printed.some(({ line }) => line.start === start);
   function isOpened({ line, title }: PrintedTitle): boolean {
     const above = read.lines[read.lines.indexOf(line) - 1];
