@@ -27,6 +27,18 @@ test.each([
   expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters: NUMBERS.map((number) => ({ number })) });
 });
 
+test.each([
+  { counted: 'anew in each part', numbers: [1, 2, 3, 1, 2, 3] },
+  { counted: 'with a gap', numbers: [1, 2, 3, 4, 6, 7] },
+  { counted: 'from 4 on', numbers: [4, 5, 6, 7, 8, 9] },
+])(
+  'chapters whose prose follows their headings at once are all found when they are counted $counted',
+  ({ numbers }) => {
+    const book = numbers.map((number) => `# Chapter ${number}: Salt ${number}\n${ENGLISH}`).join('\n\n');
+    expect(detectChapters(book).chapters.map(({ title }) => title)).toEqual(numbers.map((number) => `Salt ${number}`));
+  },
+);
+
 test('the parts of a chapter in Markdown open none', () => {
   const book = bookOf(ENGLISH, (number) => `# ${number}. Salt\n\n## I. Letter\n\n${ENGLISH}\n\n## II. Reply\n\n`);
   expect(detectChapters(book).chapters.map(({ headingText }) => headingText)).toEqual(

@@ -56,8 +56,10 @@ export function findHeadings({ lines, counting }: Body, rule: HeadingRule, isSpa
     const [before, next] = [all[at - 1]?.number ?? 0, heading.number + 1];
     return !sure.has(heading) && before + 1 === heading.number && (all[at + 1]?.number ?? next) === next;
   });
-  rejected['not-standalone'] += doubtful.length - missing.length;
-  headings.push(...missing);
+  // Where most have no empty line around them, that is how the text is set, and another attempt finds all.
+  const added = missing.length < headings.length ? missing : [];
+  rejected['not-standalone'] += doubtful.length - added.length;
+  headings.push(...added);
   headings.sort((one, other) => one.charStart - other.charStart);
   return { headings: withoutDates(headings), rejected };
 }
