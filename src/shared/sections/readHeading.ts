@@ -74,7 +74,8 @@ export function readHeading(line: string): ChapterHeading | null {
   if (number !== null && (isLabelled || countsAlone(number))) return { isLabelled, numeral, number, mark, title };
 
   const [, words, behind = ''] = WORDS_AND_TITLE.exec(heading) ?? [];
-  if (words) return { isLabelled: true, numeral: words, number: null, mark: '', title: behind };
+  if (words && !CHAPTER_ORDER.test(words))
+    return { isLabelled: true, numeral: words, number: null, mark: '', title: behind };
   const place = /^[A-Z]/.test(heading) ? NUMBER_WORDS.indexOf(heading.toLowerCase().replace(' ', '-')) : -1;
   return place < 0 ? null : { isLabelled: false, numeral: heading, number: place + 1, mark: '', title: '' };
 }

@@ -20,6 +20,7 @@ test.each([
 
 test.each([
   'Chapter 3 was the worst.',
+  '_Chapter order — 2 chapters, 1,044 words._',
   '3:15 in the morning',
   '1916',
   '12 Years Later',
