@@ -1,4 +1,5 @@
 import { parseRoman } from '../common/romanNumerals';
+import { SPINE_ORDER_NAME } from '../types/sections/arrangement';
 
 /** What the novels of several languages call a chapter, as part of a pattern. */
 export const CHAPTER_WORDS = 'chapter|chapitre|глава|kapitel|cap[ií]tulo';
@@ -74,7 +75,8 @@ export function readHeading(line: string): ChapterHeading | null {
   if (number !== null && (isLabelled || countsAlone(number))) return { isLabelled, numeral, number, mark, title };
 
   const [, words, behind = ''] = WORDS_AND_TITLE.exec(heading) ?? [];
-  if (words && !CHAPTER_ORDER.test(words))
+  // The title page of an export says "Chapter order — 9 chapters, 7,858 words."
+  if (words && words !== SPINE_ORDER_NAME)
     return { isLabelled: true, numeral: words, number: null, mark: '', title: behind };
   const place = /^[A-Z]/.test(heading) ? NUMBER_WORDS.indexOf(heading.toLowerCase().replace(' ', '-')) : -1;
   return place < 0 ? null : { isLabelled: false, numeral: heading, number: place + 1, mark: '', title: '' };
