@@ -286,6 +286,8 @@ test('the task card shows what runs and what has ended since the page was loaded
   const startedAt = new Date(Date.parse(updatedAt) + 1000).toISOString();
   await push('task:update', task({ id: 'c', title: 'Begun since', state: 'done', startedAt, updatedAt: startedAt }));
   await cards.getByText('Begun since').waitFor();
+  await push('task:update', task({ id: 'q', title: 'Partly read', state: 'done', startedAt, updatedAt: startedAt }));
+  await expect.poll(() => cards.getByText('3 of 20').count(), 'once the rest was read').toBe(0);
   for (const left of [3, 2, 1]) {
     expect(await cards.count()).toBe(left);
     await cards.getByRole('button', { name: 'Dismiss' }).first().click();

@@ -10,9 +10,12 @@ const withTasks = (held: Tasks, tasks: TaskRecord[]): Tasks =>
 const hasLeftSome = ({ state, coverage }: TaskRecord): boolean =>
   state === 'failed' || (coverage !== undefined && coverage.read < coverage.sent);
 
+const isSameWork = (one: TaskRecord, other: TaskRecord): boolean =>
+  one.kind === other.kind && one.title === other.title && one.series === other.series;
+
 /**
  * Every task that runs, and every one that has ended since this page was loaded until the author dismisses it. One that has
- * left nothing to do also gives way to the next that begins.
+ * left nothing to do also gives way to the next that begins, and any to the same work begun again.
  */
 export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
   const [held, setHeld] = useState<Tasks>(new Map());
@@ -38,8 +41,10 @@ export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
   }, []);
 
   const all = [...held.values()];
-  const isPast = (task: TaskRecord): boolean =>
-    dismissed.has(task.id) || (!hasLeftSome(task) && all.some(({ startedAt }) => startedAt > task.updatedAt));
+  function isPast(task: TaskRecord): boolean {
+    const later = all.filter(({ startedAt }) => startedAt > task.updatedAt);
+    return dismissed.has(task.id) || later.some((next) => !hasLeftSome(task) || isSameWork(task, next));
+  }
   return {
     tasks: all
       .filter((task) => task.state === 'running' || !isPast(task))
