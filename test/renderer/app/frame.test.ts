@@ -287,7 +287,7 @@ test('the task card shows what runs and what has ended since the page was loaded
   await push('task:update', task({ id: 'c', title: 'Begun since', state: 'done', startedAt, updatedAt: startedAt }));
   await cards.getByText('Begun since').waitFor();
   await push('task:update', task({ id: 'q', title: 'Partly read', state: 'done', startedAt, updatedAt: startedAt }));
-  await expect.poll(() => cards.getByText('3 of 20').count(), 'once the rest was read').toBe(0);
+  await expect.poll(() => cards.getByText('3 of 20').count()).toBe(0);
   for (const left of [3, 2, 1]) {
     expect(await cards.count()).toBe(left);
     await cards.getByRole('button', { name: 'Dismiss' }).first().click();

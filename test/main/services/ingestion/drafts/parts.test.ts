@@ -11,7 +11,20 @@ import { computeIngestPreflight } from '../../../../../src/main/services/ingesti
 import { runIngestionFunnel } from '../../../../../src/main/services/ingestion/reading/funnel';
 import { chapterNews } from '../../../../../src/shared/ingestion/chapterNews';
 import { emptySeriesForEachTest } from '../../../emptySeries';
-import { exported, firstBook, idOf, NOVEL, novel, partFrom, proseOf, read, shown, told, typeBehind } from './kit';
+import {
+  exported,
+  firstBook,
+  idOf,
+  inOneLine,
+  NOVEL,
+  novel,
+  partFrom,
+  proseOf,
+  read,
+  shown,
+  told,
+  typeBehind,
+} from './kit';
 
 /** A part of the novel, or one chapter, that comes back by itself. */
 
@@ -187,4 +200,13 @@ test('a part that lacks a chapter has nothing in its place because of one that w
   const part = file.slice(file.indexOf('II. Tower'), file.indexOf('V. Ledger'));
   await read(part.replace(/III\. Mill[\s\S]*(?=Weir\n)/, ''));
   expect(shown()).toEqual(before);
+});
+
+test('a line that says what another chapter is called opens none in a part of the novel', async () => {
+  const withSign = (text: string): string =>
+    inOneLine(text).replace('Behind the Ledger they counted lantern 15', '\n\nMill\n\n$&');
+  await read(withSign(novel('Storm', 'Mill', 'Ford', 'Inn', 'Ledger', 'Well')));
+  const before = shown();
+  await read(withSign(partFrom(4, 'Inn', 'Ledger', 'Well 2')));
+  expect(shown().slice(0, 5)).toEqual(before.slice(0, 5));
 });
