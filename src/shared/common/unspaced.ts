@@ -5,6 +5,9 @@ export const UNSPACED = ['Han', 'Hiragana', 'Katakana', 'Thai', 'Lao', 'Khmer', 
   .concat('\\u30fc\\uff70')
   .join('');
 
+const LETTER = new RegExp(`[${UNSPACED}]`, 'u');
+export const isUnspaced = (text: string): boolean => LETTER.test(text);
+
 /** A foreign name in katakana is one word all the same: アン is no part of マリアンヌ. */
 export const KATAKANA = '\\p{Script=Katakana}\\u30fc\\uff70';
 

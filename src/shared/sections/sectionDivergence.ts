@@ -7,7 +7,8 @@ const LETTER_OR_WORD = new RegExp(`[^\\s\\p{L}\\p{N}]*[${UNSPACED}][^\\s\\p{L}\\
 
 /** Here a word has several letters, and only a dictionary knows where it ends. A longer row would take it ages. */
 const LETTERS_OF_WORDS = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]{2,1000}/gu;
-const dictionary = new Intl.Segmenter('th', { granularity: 'word' });
+/** Opened by the first such text: that takes a moment. */
+let dictionary: Intl.Segmenter | undefined;
 
 /** In place: splitting a novel into its words takes twice as long. */
 function countMatches(pattern: RegExp, text: string): number {
@@ -21,6 +22,7 @@ export function wordCount(text: string): number {
   if (!mayBeUnspaced(text)) return countMatches(/\S+/g, text);
   let moreWords = 0;
   const withLetterForEachRow = text.replace(LETTERS_OF_WORDS, (letters) => {
+    dictionary ??= new Intl.Segmenter('th', { granularity: 'word' });
     moreWords += [...dictionary.segment(letters)].length - 1;
     return letters.charAt(0);
   });

@@ -1,13 +1,12 @@
 import { escapeRegExp } from '../../common/escapeRegExp';
-import { KATAKANA, UNSPACED } from '../../common/unspaced';
+import { isUnspaced, KATAKANA, UNSPACED } from '../../common/unspaced';
 
 const IN_KATAKANA = new RegExp(`[${KATAKANA}]`, 'u');
-const IN_UNSPACED = new RegExp(`[${UNSPACED}]`, 'u');
 
 /** The letters that make another word of a name when they stand beside this end of it. */
 function lettersGoingOn(end = ''): string {
   if (IN_KATAKANA.test(end)) return `[${KATAKANA}]`;
-  return IN_UNSPACED.test(end) ? '[]' : `[[\\p{L}\\p{N}]--[${UNSPACED}]]`;
+  return isUnspaced(end) ? '[]' : `[[\\p{L}\\p{N}]--[${UNSPACED}]]`;
 }
 
 /** Where a text names somebody: by the whole name, or by a capitalised word of it. In string positions. */

@@ -1,5 +1,5 @@
 import { SPELT_OUT } from '../../../../shared/common/plainLetters';
-import { UNSPACED } from '../../../../shared/common/unspaced';
+import { isUnspaced } from '../../../../shared/common/unspaced';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { earlierDraftNote } from '../../../../shared/ingestion/draftWords';
 import { locationOpenTargets, sceneOpenTargets } from '../../../../shared/knowledge/searchLabels';
@@ -170,9 +170,6 @@ function findWords(queries: readonly string[], { limit, entityType }: Asked): Fo
   }
   return rows;
 }
-
-const HAS_UNSPACED = new RegExp(`[${UNSPACED}]`, 'u');
-const isUnspaced = (text: string): boolean => HAS_UNSPACED.test(text);
 
 /** Of a snippet, and of what stands in it before the first find. */
 const [SNIPPET_LENGTH, LENGTH_BEFORE] = [60, 15];

@@ -2,7 +2,7 @@ import { codePointAt, type IndexedText, sliceByCodepoint } from '../../../../sha
 import type { Steps } from '../../../../shared/common/steps';
 import { originOf, type RewrittenText } from '../../../../shared/facts/quotes/rewrittenText';
 import { indexSkeleton, joinedWords } from '../../../../shared/facts/quotes/wordSkeleton';
-import { withoutChapterNumbers } from '../../../../shared/sections/numberedHeading';
+import { withoutChapterNumbers } from '../../../../shared/sections/chapterNumbers';
 import { hashWords } from '../../../db/passageWords';
 import {
   type listPassagesSaid,

@@ -13,7 +13,7 @@ import { createNextBook } from '../../../sections/chapterFactory';
 import { isPrologue } from '../../../sections/chapterHeadings';
 import { findAlike } from '../pairChapters';
 import { sentencesOf, sharesMuch } from '../sharedSentences';
-import { isNoteFor, waitsForText } from './plannedChapters';
+import { isPlanOf, waitsForText } from './plannedChapters';
 import { type FoundChapter, isBegunAs, listSpans, readWrittenHere } from './readChapters';
 
 type ChosenBook = Pick<PersistedSpine, 'bookId' | 'bookOutcome' | 'bookTitle' | 'bookTitleBefore'>;
@@ -66,9 +66,7 @@ export function* listTextsAtHome(found: readonly FoundChapter[]): Steps<string[]
 function countPlanned(book: BookRecord, found: readonly FoundChapter[]): number {
   const isForText = (one: ChapterRecord): boolean => waitsForText(one) && !isPrologue(one.title);
   const chapters = listChapters(book.id).filter((one) => hasAuthoredBody(one.bodyText) || isForText(one));
-  const isToldAs = ({ title, bodyText }: ChapterRecord, chapter: FoundChapter): boolean =>
-    isSameTitle(chapter.title, title) && isNoteFor(chapter, bodyText.trim().length);
-  const told = chapters.filter((one) => isForText(one) && found.some((chapter) => isToldAs(one, chapter)));
+  const told = chapters.filter((one) => isForText(one) && found.some((chapter) => isPlanOf(one, chapter)));
   const isOnlyOne = chapters.length === 1 && told.some(({ bodyText }) => !hasAuthoredBody(bodyText));
   const isPlan = isOnlyOne || (told.length > 1 && told.length * 2 >= Math.min(chapters.length, found.length));
   return isPlan ? told.length : 0;

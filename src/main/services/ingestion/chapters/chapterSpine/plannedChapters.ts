@@ -20,11 +20,11 @@ const NOTE_SHARE = 10;
 export const isNoteFor = ({ charStart, proseStart = charStart, charEnd }: FoundChapter, length: number): boolean =>
   length * NOTE_SHARE <= charEnd - proseStart;
 
+export const isPlanOf = ({ title, bodyText }: ChapterRecord, chapter: FoundChapter): boolean =>
+  isSameTitle(title, chapter.title) && isNoteFor(chapter, bodyText.trim().length);
+
 /** Tells what a book waits for. It may have had such a chapter before: to plan it again is the way to have it back. */
 export function openWaiting(bookId: string): (chapter: FoundChapter) => boolean {
   const waiting = listChapters(bookId).filter((row) => row.documentId === null && waitsForText(row));
-  return (chapter) =>
-    waiting.some(
-      ({ title, bodyText }) => isSameTitle(title, chapter.title) && isNoteFor(chapter, bodyText.trim().length),
-    );
+  return (chapter) => waiting.some((row) => isPlanOf(row, chapter));
 }
