@@ -7,7 +7,8 @@ const EPSILON_DEG = 0.5;
 const EPSILON_EXTENT_FRACTION = 0.005;
 export const MAX_ARC_PER_SCENE_DEG = 15;
 export const MAX_WIDTHS_PER_SCENE = 0.2;
-export const PACE_CEILING_KMH = DEFAULT_RATE_KMH.train.kmh;
+/** A train's usual pace counts its halts and changes. An express from one city to the next makes up to twice as much. */
+export const PACE_CEILING_KMH = 2 * DEFAULT_RATE_KMH.train.kmh;
 const RAD_TO_DEG = 180 / Math.PI;
 
 export interface ArcScale {
@@ -34,8 +35,10 @@ export interface LegInput {
   isGuess?: boolean;
   sameMoment: boolean;
   samePlace: boolean;
-  /** Nobody travels into the past: the story only goes back to an earlier day. */
-  toEarlierDay?: boolean;
+  /** Nobody travels into the past: the story only goes back to an earlier day or hour. */
+  toEarlierTime?: boolean;
+  /** The dates leave time enough for the way. */
+  isInTime?: boolean;
   sceneSteps: number;
   elapsedHours: number | null;
   paceClass: string | null;
@@ -75,8 +78,9 @@ export function judgeLeg(leg: LegInput): LegVerdict {
 
   const areApart = exceeds(distance, onArc ? EPSILON_DEG : EPSILON_EXTENT_FRACTION);
   if (leg.sameMoment) return verdict(areApart ? 'bilocation' : null);
-  if (leg.samePlace || leg.toEarlierDay) return verdict(null);
-  if (pace) return verdict(exceeds(pace.kmh, PACE_CEILING_KMH) ? 'pace' : null);
+  if (leg.samePlace || leg.toEarlierTime) return verdict(null);
+  if (pace) return verdict(exceeds(pace.kmh, PACE_CEILING_KMH) && !leg.isInTime ? 'pace' : null);
+  if (leg.isInTime) return verdict(null);
   // Without kilometres nobody can say how far is too far for the time that has passed.
   if (!onArc && (hours > 0 || scale.isPlan)) return verdict(null);
   const otherwise = leg.thereAndBackReturn && sceneSteps <= 1 && areApart ? 'there-and-back' : null;

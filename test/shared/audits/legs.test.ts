@@ -6,15 +6,8 @@ import { anEvent } from '../timeline/eventFixtures';
 const NO_VESSELS = { active: false, membership: new Map(), carriers: new Map(), voyages: new Map() };
 const MINA = { entityKind: 'character', entityRef: 'Mina' } as const;
 
-test.each<[string, string | null, string | null, number | null]>([
-  ['a morning and an afternoon', '1893-08-08T10:00', '1893-08-08T14:00', 400],
-  ['an evening and the next day, which lasts until its end', '1893-08-08T20:00', '1893-08-09', 1600 / 28],
-  ['an hour and the same day', '1893-08-08T10:00', '1893-08-08', 1600 / 14],
-  ['a day and an hour of the next', '1893-08-08', '1893-08-09T08:00', 50],
-  ['two days without hours', '1893-08-08', '1893-08-10', 1600 / 48],
-  ['one day, twice', '1893-08-08', '1893-08-08', null],
-  ['a day, and none', '1893-08-08', null, null],
-])('a journey of 1,600 km is timed by its own dates, whatever is told in between: %s', (_, left, arrived, kmh) => {
+/** Somebody leaves, and arrives as many kilometres away; between the two stands a diary of long ago. */
+function judgeJourney(left: string | null, arrived: string | null, { km = 1600, returns = false } = {}) {
   const dated = (id: string, seqIndex: number, timeAnchor: string | null) =>
     anEvent(id, { seqIndex, timeAnchor, anchorKind: timeAnchor ? 'absolute_date' : null });
   const events = [dated('whitby', 1, left), dated('a diary of May', 2, '1893-05-03'), dated('budapest', 3, arrived)];
@@ -29,10 +22,38 @@ test.each<[string, string | null, string | null, number | null]>([
     positionInheritedFrom: null,
   });
   const [from, to] = [stop('whitby', 1), stop('budapest', 3)];
-  const leg = { mover: MINA, from, to, returns: false, start: from };
-  const { verdict } = measureLeg(globeContext({ events, places: [], lens: NO_VESSELS }), leg, {
-    scale: arcScaleOf(1600),
-  });
+  const leg = { mover: MINA, from, to, returns, start: from };
+  return measureLeg(globeContext({ events, places: [], lens: NO_VESSELS }), leg, { scale: arcScaleOf(km) }).verdict;
+}
+
+test.each<[string, string | null, string | null, number | null]>([
+  ['a morning and an afternoon', '1893-08-08T10:00', '1893-08-08T14:00', 400],
+  ['an evening and the next day, which lasts until its end', '1893-08-08T20:00', '1893-08-09', 1600 / 28],
+  ['an hour and the same day', '1893-08-08T10:00', '1893-08-08', 1600 / 14],
+  ['a day and an hour of the next', '1893-08-08', '1893-08-09T08:00', 50],
+  ['two days without hours', '1893-08-08', '1893-08-10', 1600 / 48],
+  ['one day, twice', '1893-08-08', '1893-08-08', null],
+  ['a day, and none', '1893-08-08', null, null],
+])('a journey of 1,600 km is timed by its own dates, whatever is told in between: %s', (_, left, arrived, kmh) => {
+  const verdict = judgeJourney(left, arrived);
   expect(verdict).toMatchObject({ basis: kmh ? 'story-time' : 'scene-order' });
   expect('pace' in verdict && verdict.pace?.kmh).toBe(kmh ?? undefined);
+});
+
+test.each([
+  { journey: 'an express', left: '1907-03-10T10:00', arrived: '1907-03-10T18:15', km: 531, flagged: false },
+  { journey: 'two days on rails', left: '1907-03-14', arrived: '1907-03-15', km: 1325, flagged: false },
+  { journey: 'a day trip and back', left: '1907-04-06', arrived: '1907-04-06', km: 121, returns: true, flagged: false },
+  {
+    journey: 'a memory of that morning',
+    left: '1907-03-10T18:15',
+    arrived: '1907-03-10T09:30',
+    km: 531,
+    returns: true,
+    flagged: false,
+  },
+  { journey: 'an ocean in a day', left: '1907-03-22', arrived: '1907-03-23', km: 4000, flagged: true },
+  { journey: 'both coasts on one day', left: '1907-03-26', arrived: '1907-03-26', km: 4129, flagged: true },
+])('by its dates, $journey is impossible: $flagged', ({ left, arrived, flagged, ...way }) => {
+  expect(judgeJourney(left, arrived, way)).toMatchObject({ judged: true, flagged });
 });

@@ -87,6 +87,6 @@ export function checkGlobeSentences(): void {
   expect(
     'a dated leg is judged by its pace',
     findingsOf(audit, 'Kit').map(({ detail, judgement }) => [judgement.paceLine, detail.split('scene, ')[1]]),
-    [["556 km/h, stated from the story's dates.", 'faster than the 48 km/h an express train makes.']],
+    [["556 km/h, stated from the story's dates.", 'faster than the 97 km/h an express train makes.']],
   );
 }
