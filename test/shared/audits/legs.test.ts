@@ -10,7 +10,9 @@ const MINA = { entityKind: 'character', entityRef: 'Mina' } as const;
 function judgeJourney(left: string | null, arrived: string | null, { km = 1600, returns = false } = {}) {
   const dated = (id: string, seqIndex: number, timeAnchor: string | null) =>
     anEvent(id, { seqIndex, timeAnchor, anchorKind: timeAnchor ? 'absolute_date' : null });
-  const events = [dated('whitby', 1, left), dated('a diary of May', 2, '1893-05-03'), dated('budapest', 3, arrived)];
+  // Whoever is back again within one scene has none in between.
+  const between = returns ? [] : [dated('a diary of May', 2, '1893-05-03')];
+  const events = [dated('whitby', 1, left), ...between, dated('budapest', 3, arrived)];
   const stop = (eventId: string, seqIndex: number) => ({
     eventId,
     seqIndex,

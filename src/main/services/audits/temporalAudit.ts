@@ -12,25 +12,24 @@ import { readVariantGroups } from '../map/places/seedPlaces';
 import { readEventsInSlices } from '../tasks/readEventsInSlices';
 import { loadVariantAxes } from './variantAxes';
 
-/** By what lies in what, and by what the author has declared to be one place. Both are read at the first question. */
+/** Tells what a place lies in, and what else the author has declared it to be called. */
+function openPlaces(): (place: string) => string[] {
+  const inPlaces = readContainment().edges.filter(
+    (edge) => edge.childKind === 'location' && edge.parentKind === 'location',
+  );
+  const parents = groupBy(inPlaces, ({ childRef }) => norm(childRef));
+  const names = readVariantGroups();
+  return (place) => [...(parents.get(place) ?? []).map(({ parentRef }) => parentRef), ...(names.get(place) ?? [])];
+}
+
+/** The maps and the bible are read at the first question. */
 function placesAroundReader(): (place: string) => ReadonlySet<string> {
-  let parents: Map<string, string[]> | undefined;
-  let declaredSame = new Map<string, string[]>();
-  function readParents(): Map<string, string[]> {
-    declaredSame = readVariantGroups();
-    const inPlaces = readContainment().edges.filter(
-      (edge) => edge.childKind === 'location' && edge.parentKind === 'location',
-    );
-    const byChild = groupBy(inPlaces, ({ childRef }) => norm(childRef));
-    return new Map(Array.from(byChild, ([child, edges]) => [child, edges.map(({ parentRef }) => norm(parentRef))]));
-  }
+  let placesBeside: ReturnType<typeof openPlaces> | undefined;
   return (place) => {
-    parents ??= readParents();
+    placesBeside ??= openPlaces();
     const around = new Set([norm(place)]);
     // It grows while it is walked through.
-    for (const each of around) {
-      for (const other of [...(parents.get(each) ?? []), ...(declaredSame.get(each) ?? [])]) around.add(norm(other));
-    }
+    for (const each of around) for (const other of placesBeside(each)) around.add(norm(other));
     return around;
   };
 }
