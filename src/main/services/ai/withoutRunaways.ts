@@ -1,3 +1,5 @@
+import { withoutPiles } from '../../../shared/common/withoutPiles';
+
 /** In characters: a model that runs away writes a sign, a word or a few words over and over. */
 const LONGEST_UNIT = 20;
 /** No page of a book repeats anything so often. */
@@ -33,7 +35,7 @@ function shortenRows(text: string, unit: number): string {
  * stands around them stays.
  */
 export function withoutRunaways(answer: string): string {
-  let text = answer;
+  let text = withoutPiles(answer);
   for (let unit = 1; unit <= LONGEST_UNIT; unit += 1) text = shortenRows(text, unit);
   return text;
 }

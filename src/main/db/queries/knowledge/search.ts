@@ -48,7 +48,9 @@ function readQuotes(query: string): { quoted: string[]; rest: string } {
 export function toMatchExpr(query: string): string | null {
   const { quoted, rest } = readQuotes(query);
   const phrases = quoted.map((text) => wordsIn(text).join(' ')).filter(Boolean);
-  const parts = [...phrases, ...wordsIn(rest)].map((part) => spellingsOf(part).map((spelling) => `"${spelling}"`));
+  // Each once: the time for a snippet grows with the square of its finds.
+  const sought = new Set([...phrases, ...wordsIn(rest)]);
+  const parts = [...sought].map((part) => spellingsOf(part).map((spelling) => `"${spelling}"`));
   if (parts.length === 0) return null;
   // Beside parentheses, FTS5 wants the AND that it else takes for granted.
   const isPlain = parts.every((spellings) => spellings.length === 1);
