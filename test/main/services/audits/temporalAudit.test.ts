@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { upsertLocationContainment } from '../../../../src/main/db/queries/records/locationContainments';
-import { upsertVariantLink } from '../../../../src/main/db/queries/records/variants/entityVariants';
 import { at, plantScene, who } from '../../../../src/main/runs/map/movementFixtures';
 import { assembleTemporalAudit } from '../../../../src/main/services/audits/temporalAudit';
 import { emptySeriesForEachTest } from '../../emptySeries';
@@ -24,16 +23,4 @@ test('whoever is in a saloon is in its club and in its city at that moment, and 
     plantScene(1, [who(person), at(place)], { id });
   }
   expect(assembleTemporalAudit().findings.map(({ id }) => id)).toEqual(['presence-overlap|Fix|c']);
-});
-
-test('whoever is at one moment in a house and in its other name is in one place', () => {
-  upsertVariantLink('location', 'Hale House', 'Heriot Row', 'human');
-  upsertVariantLink('location', 'Hale House', 'the big house', 'human');
-  for (const [id, place] of [
-    ['a', 'Heriot Row'],
-    ['b', 'the big house'],
-  ] as const) {
-    plantScene(1, [who('Beatrix'), at(place)], { id });
-  }
-  expect(assembleTemporalAudit().findings).toEqual([]);
 });
