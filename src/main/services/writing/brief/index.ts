@@ -92,6 +92,7 @@ function* briefSteps(
   const { priorChapters, cited } = yield* readPriorChapters(
     before.slice(-BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth]),
     written,
+    section?.bookId ?? '',
   );
 
   const decisions = identityDecisions();
