@@ -46,6 +46,13 @@ export function isReadableDate(anchor: string): boolean {
 export const hasTimeOfDay = (anchor: string | null | undefined): boolean =>
   ISO_DATE.exec(anchor?.trim() ?? '')?.[4] !== undefined;
 
+const FAR_APART =
+  /\d{4}|\b(?:weeks?|months?|years?|decades?|spring|summer|autumn|winter|january|february|march|april|may|june|july|august|september|october|november|december)\b/i;
+
+/** Whether a date in words, such as "spring 1853", may be weeks or years from the next one. "Day 3" is close to "Day 4". */
+export const isVagueDate = (anchor: string | null | undefined): boolean =>
+  parseAnchor(anchor) === null && FAR_APART.test(anchor ?? '');
+
 const padded = (value: number, digits: number): string => String(Math.abs(value)).padStart(digits, '0');
 
 /** "1872-10-02", or "--10-02" for a day in an unstated year. */

@@ -3,12 +3,14 @@ import { at, who } from '../../../src/main/runs/map/movementFixtures';
 import { axesOf } from '../../../src/shared/audits/crossVariant';
 import { auditTimeline, type TimelineSnapshot } from '../../../src/shared/audits/temporalAudit';
 import { norm } from '../../../src/shared/map/movement/presenceLadder';
+import { whatIfsAmong } from '../../../src/shared/timeline/whatIfs';
 import type { StoryEvent } from '../../../src/shared/types/timeline/timeline';
 import { anEvent } from '../timeline/eventFixtures';
 
 const found = (events: StoryEvent[], more: Partial<TimelineSnapshot> = {}): string[] =>
   auditTimeline({
     events,
+    whatIfs: whatIfsAmong(events, more.axes?.groups('event') ?? [], []),
     bookNumbers: new Map(),
     bookCount: 1,
     layout: {},

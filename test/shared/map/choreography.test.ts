@@ -92,6 +92,7 @@ const timingOf = (dates: Record<number, string>) =>
       ([at, timeAnchor]) =>
         ({ id: `s${at}`, seqIndex: Number(at), timeAnchor, anchorKind: 'absolute_date' }) as StoryEvent,
     ),
+    new Map(),
   );
 
 const stop = (seqIndex: number, placeId: string, frameX: number | null) => ({

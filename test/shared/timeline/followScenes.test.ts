@@ -14,7 +14,7 @@ test.each<{ change: string; from: string; to: string; at: number[]; sceneId?: st
   { change: 'an end far away', from: 'ab', to: 'ban', at: [999], goesTo: [999] },
   { change: 'in the last scene', from: 'ab', to: 'abnm', at: [20, 25], sceneId: 'b', goesTo: [20, 25] },
   { change: 'the scenes around are gone', from: 'abcd', to: 'ad', at: [15, 34], goesTo: [12, 19.6] },
-  { change: 'all are gone', from: 'abc', to: 'nm', at: [15], goesTo: [15] },
+  { change: 'all are gone', from: 'abc', to: 'nmopq', at: [15, 20, 40], goesTo: [7.1, 9.5, 60] },
 ])('her positions follow the scenes: $change', ({ from, to, at, sceneId, goesTo }) => {
   const chosen = at.map((position) => ({ at: position, sceneId }));
   const [before, after] = [numbered(from), numbered(to)];

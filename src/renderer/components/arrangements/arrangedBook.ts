@@ -1,3 +1,4 @@
+import { groupBy } from '../../../shared/common/groupBy';
 import type { Arrangement } from '../../../shared/types/sections/arrangement';
 import type { RosterEntry } from '../../../shared/types/sections/section';
 import { useProductionStore } from '../../stores/productionStore';
@@ -65,6 +66,20 @@ export function addableIn({ chosen, roster }: ArrangedBook): Set<string> {
     families.get(chapterId)?.some(({ inArrangement }) => inArrangement) ?? false;
   const leftOut = roster.filter((entry) => !entry.inArrangement && !(chosen.isWorking && isHeld(entry)));
   return new Set(leftOut.map(({ chapterId }) => chapterId));
+}
+
+/**
+ * The titles of what this arrangement holds and the book doesn't. The book has one version of each chapter: of several the
+ * first can come in, and none where the one in the book is among them.
+ */
+export function outOfBookIn(book: ArrangedBook): { entering: string[]; surplus: string[] } {
+  const slots = slotsOf(book);
+  const entering = [...groupBy(slots, ({ family }) => family).values()].flatMap((versions) =>
+    versions.every(({ isOutOfBook }) => isOutOfBook) ? versions.slice(0, 1) : [],
+  );
+  const surplus = slots.filter((slot) => slot.isOutOfBook && !entering.includes(slot));
+  const titlesOf = (some: readonly Slot[]) => some.map(({ entry }) => entry.title);
+  return { entering: titlesOf(entering), surplus: titlesOf(surplus) };
 }
 
 /** The titles of the book's chapters of which this arrangement holds no version, such as those written after it was made. */

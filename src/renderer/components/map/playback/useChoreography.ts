@@ -15,6 +15,7 @@ import {
 import { moverKeyOf } from '../../../../shared/map/movement/moverKeys';
 import type { StopWaypoint } from '../../../../shared/map/movement/moverStops';
 import { voyageSpansFrom } from '../../../../shared/timeline/glideParameter';
+import type { WhatIfs } from '../../../../shared/timeline/whatIfs';
 import type { StoryEvent, TimelineLayout } from '../../../../shared/types/timeline/timeline';
 import type { MoverFeed } from '../drawing/options';
 import type { StoryReading } from './storyReading';
@@ -22,6 +23,7 @@ import { type Playback, usePlayback } from './usePlayback';
 
 const NO_EVENTS: readonly StoryEvent[] = [];
 const NO_LAYOUT: TimelineLayout = {};
+const NO_WHAT_IFS: WhatIfs = new Map();
 
 /** The story as a map plays it. It doesn't change while the playhead moves: `useStage` and `moverFeed` follow that. */
 export interface Choreography<Mover = MoverOnLeg, Glyph = unknown> extends Playback {
@@ -56,7 +58,8 @@ export function useChoreography<Stop extends StopWaypoint, Mover extends MoverOn
   const { staging, hasMovement, story, range, sceneLabels } = input;
   const { movements } = staging;
   const events = story?.timeline.events ?? NO_EVENTS;
-  const timing = useMemo(() => storyTimingOf(events), [events]);
+  const whatIfs = story?.whatIfs ?? NO_WHAT_IFS;
+  const timing = useMemo(() => storyTimingOf(events, whatIfs), [events, whatIfs]);
   const scenes = useMemo(() => movementScenes(movements), [movements]);
   const playback = usePlayback(range, scenes, timing);
   const { playhead } = playback;

@@ -2,6 +2,7 @@ import { inNameOrder } from '../../../common/collator';
 import { groupBy } from '../../../common/groupBy';
 import type { Steps } from '../../../common/steps';
 import { carrierSplitId } from '../../../identity/findingIds';
+import type { WhatIfs } from '../../../timeline/whatIfs';
 import type { MapPlace } from '../../../types/map/map';
 import type {
   CarriedJoin,
@@ -21,7 +22,7 @@ export interface CarrierFoldInput {
   /** In story order: those from which the join was made. */
   events: readonly Scene[];
   /** The events that only might have happened. Nobody draws a carrier there. */
-  whatIfs: ReadonlySet<string>;
+  whatIfs: WhatIfs;
   memberships: readonly FrameMembership[];
   frames: readonly Carrier[];
   placeById: ReadonlyMap<string, MapPlace>;

@@ -1,5 +1,6 @@
 import { countLeading } from '../../../common/binarySearch';
-import { buildStoryClock, resolveGlide, seqAtStoryTime, sweepSpanOf } from '../../../timeline/glideParameter';
+import { resolveGlide, seqAtStoryTime, sweepSpanOf } from '../../../timeline/glideParameter';
+import { clockOfStory, type WhatIfs } from '../../../timeline/whatIfs';
 import type { GlideBasis, GlideStop, StoryClock } from '../../../types/timeline/storyClock';
 import { clockEventsOf, type StoryEvent } from '../../../types/timeline/timeline';
 
@@ -20,10 +21,10 @@ export interface StoryTiming {
   span: { prev: GlideStop; next: GlideStop } | null;
 }
 
-export function storyTimingOf(events: readonly StoryEvent[]): StoryTiming {
-  const clockEvents = clockEventsOf(events);
-  return { clock: buildStoryClock(clockEvents), span: sweepSpanOf(clockEvents) };
-}
+export const storyTimingOf = (events: readonly StoryEvent[], whatIfs: WhatIfs): StoryTiming => ({
+  clock: clockOfStory(events, whatIfs),
+  span: sweepSpanOf(clockEventsOf(events.filter(({ id }) => !whatIfs.has(id)))),
+});
 
 /**
  * The dated stretch of a range. Measured from the range's own ends, one undated first scene would keep the whole
