@@ -1,6 +1,6 @@
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../src/main/db/database';
+import { closeDatabase, getRawDatabase, initDatabase, type RawDatabase } from '../../src/main/db/database';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
 import { assembleBriefFor, previewBrief } from '../../src/main/services/writing/brief';
 import { type BriefOptions, DEFAULT_BRIEF_OPTIONS } from '../../src/shared/types/writing/brief';
@@ -9,6 +9,22 @@ import { longSeries } from '../kit/longSeries';
 import { longestHoldMs, medianMs, showLongWork } from '../kit/timing';
 
 const RUNS = 5;
+
+/** Gives each passage a scene, and each chapter a text of its own, which has to be looked through for them. */
+function editWithScenes(raw: RawDatabase): void {
+  raw.exec(`
+    INSERT INTO scene_profiles (name, synopsis, chapter_id, document_id, char_start, char_end)
+      SELECT passage.id, 'It happens.', chapter.id, passage.document_id, passage.char_start, passage.char_end
+      FROM ingestion_chunks AS passage JOIN chapters AS chapter ON chapter.document_id = passage.document_id
+        AND passage.char_start >= chapter.char_start AND passage.char_start < chapter.char_end;
+    INSERT INTO bible_facts (id, subject_kind, subject_ref, field, asserted_value, origin)
+      SELECT 'scene ' || name, 'scene', name, 'synopsis', synopsis, 'revealed' FROM scene_profiles;
+    INSERT INTO bible_fact_evidence (id, fact_id, document_id, quote, char_start, char_end, locator)
+      SELECT 'scene ' || id, 'scene ' || id, document_id, substr(text, 1, 100), char_start, char_start + 100, 'exact'
+      FROM ingestion_chunks;
+    UPDATE chapters SET body_text = substr(content, char_start + 1, char_end - char_start)
+      FROM documents WHERE documents.id = document_id`);
+}
 
 /** The brief of a book's last chapter, in a long series. */
 export const measure = (): Promise<void> =>
@@ -46,5 +62,8 @@ export const measure = (): Promise<void> =>
       derived.map(({ ref }) => ({ kind, ref })),
     );
     show('a brief after a tick', await time({ explicitOnly: true, selection }));
+    editWithScenes(raw);
+    await brief({ castDepth: 'book' });
+    await showLongWork('a brief over chapters that were edited', () => brief({ castDepth: 'book' }));
     closeDatabase();
   });

@@ -1,15 +1,12 @@
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
-import {
-  isAuthoredEvent,
-  type StoryEvent,
-  type StoryEventWithChapter,
-} from '../../../../shared/types/timeline/timeline';
+import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import type { BriefCollected, BriefEvent, BriefOptions } from '../../../../shared/types/writing/brief';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { laterNameMark } from './briefText/markup';
 import type { LaterNames } from './laterNames';
 import type { LaterEvent } from './laterTellings';
 import { applyTicks, collectedLists } from './ticks';
+import type { ToldScene } from './toldScenes';
 
 const toBriefEvent = (
   { id, seqIndex, title, description, timeAnchor, participants }: StoryEvent,
@@ -26,9 +23,9 @@ const toBriefEvent = (
   locations: participants.filter(({ entityKind }) => entityKind === 'location').map(({ entityRef }) => entityRef),
 });
 
-/** The chapter's events, or the ticked ones. What the author has placed and not confirmed is never carried. */
+/** Those of the chapter's scenes, or the ticked ones. What the author has placed and not confirmed is never carried. */
 export function* gatherEvents(
-  chapterId: string,
+  scenes: readonly ToldScene[],
   { selection, explicitOnly }: BriefOptions,
   later: { ofEvent: LaterEvent; ofNames: LaterNames },
   aliasesOf: (kind: 'character', name: string) => readonly string[] | null,
@@ -41,7 +38,12 @@ export function* gatherEvents(
     return timeAnchor ? `${title} (${timeAnchor})` : title;
   };
 
-  const ofChapter = all.filter((event) => event.chapterId === chapterId).map(({ id }) => id);
+  const scenesHere = new Map(scenes.filter(({ isRetold }) => !isRetold).map((scene) => [scene.name, scene]));
+  const sceneHere = ({ occurredKind, occurredRef }: StoryEvent) =>
+    occurredKind === 'scene' || occurredKind === PLACEMENT_OCCURRED_KIND
+      ? scenesHere.get(occurredRef ?? '')
+      : undefined;
+  const ofChapter = all.filter(sceneHere).map(({ id }) => id);
   const derived = ofChapter.filter((id) => !isProvisional(id));
   const withheld = new Set([...ofChapter, ...selectedRefsOfKind(selection, 'event')].filter(isProvisional));
   const confirmed = selection.filter(({ ref }) => !withheld.has(ref));
@@ -54,8 +56,6 @@ export function* gatherEvents(
     derivedFrom: derived.length > 0 ? 'chapters' : 'none',
     withheld: [...withheld].map((ref) => ({ ref, label: labelOf(ref) })),
   };
-  const toldElsewhere = (event: StoryEventWithChapter) =>
-    event.chapterId === chapterId ? undefined : later.ofEvent(event);
   const characters = events.flatMap(({ participants }) =>
     participants.filter(({ entityKind }) => entityKind === 'character'),
   );
@@ -68,7 +68,14 @@ export function* gatherEvents(
     return namedIn ? `${name} ${laterNameMark(namedIn)}` : name;
   }
   return {
-    events: events.map((event): BriefEvent => ({ ...toBriefEvent(event, nameOf), toldIn: toldElsewhere(event) })),
+    events: events.map((event): BriefEvent => {
+      const scene = sceneHere(event);
+      return {
+        ...toBriefEvent(event, nameOf),
+        toldIn: scene ? undefined : later.ofEvent(event),
+        isChanged: scene?.isChanged && !isAuthoredEvent(event.id),
+      };
+    }),
     notices: notice ? [notice] : [],
     collected,
   };

@@ -37,6 +37,7 @@ import { gatherEvents } from './events';
 import { type LaterTellings, laterTellings } from './laterTellings';
 import { decidedPairsOf, mergedNamesIn, namingRulesFrom, suspectedDuplicates } from './names';
 import { readPriorChapters } from './priorChapters';
+import { scenesToldIn } from './toldScenes';
 
 function frameFromBible(): BriefFrame | null {
   const bible = getSeriesBible();
@@ -89,16 +90,14 @@ function* briefSteps(
   const slot = slotOf(chapterId, section?.bookId ?? '', order.slots);
   const before = slot ? order.slots.slice(0, order.slots.indexOf(slot)) : order.slots;
   const written = writtenAmong(before.map((prior) => prior.chapterId));
-  const { priorChapters, cited } = yield* readPriorChapters(
-    before.slice(-BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth]),
-    written,
-    section?.bookId ?? '',
-  );
+  const recent = before.slice(-BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth]);
+  const scenesOf = yield* scenesToldIn([...recent.map((prior) => prior.chapterId), chapterId], section?.bookId ?? '');
+  const { priorChapters, cited } = yield* readPriorChapters(recent, written, scenesOf);
 
   const decisions = identityDecisions();
   const later = laterTellings(section?.bookId ?? '', order, slot, mergedNamesIn(decisions));
   const cast = yield* gatherCast(cited, options, later);
-  const events = yield* gatherEvents(chapterId, options, later, cast.aliasesOf);
+  const events = yield* gatherEvents(scenesOf.get(chapterId) ?? [], options, later, cast.aliasesOf);
   const chosen = gatherChosen(options, later.ofFacts);
   yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP, later.ofFacts);
