@@ -38,6 +38,7 @@ export interface HeadingRule {
 
 /** The later ones are less certain, here and below. A book may change over half-way, from "ADVENTURE VI" to "VII. The Ford". */
 const LABELLED: readonly HeadingRule[] = [
+  { name: 'labelled-number-monotonic', forms: ['Chapter 4'] },
   { name: 'roman-title-monotonic', forms: ['IV. The Ford', 'IV.'] },
   { name: 'labelled-number-monotonic', forms: ['Chapter 4', 'IV. The Ford', 'IV.'] },
   { name: 'labelled-number-monotonic', forms: ['Chapter 4', 'Chapter Four', 'IV. The Ford', 'IV.'] },

@@ -51,7 +51,7 @@ export function findTitles(lines: readonly Line[], read: readonly CountingLine[]
 
   /** It ends no sentence, or only asks. */
   const mayBeTitle = (paragraph: string): boolean =>
-    /^[\p{Lu}\p{Lo}\d](?:.*[^.,;:…–—-])?$/u.test(paragraph) && paragraph.length <= LONGEST_HEADING;
+    /^[\p{Lu}\p{Lo}\d](?:.*[^.,;:…–—।。，；：-])?$/u.test(paragraph) && paragraph.length <= LONGEST_HEADING;
   /** Each number with what stands apart beneath it, which is the chapter's and not that of the contents. */
   const beneathNumbers = new Map(
     read.flatMap(({ heading, headingText, at }) =>
@@ -81,7 +81,8 @@ export function findTitles(lines: readonly Line[], read: readonly CountingLine[]
     const beneath = isAlone || isInCapitals(title) ? titleBeneath(at, isNumber) : '';
     if (beneath !== '') return beneath;
     const isFull = !isAlone && (line?.text.length ?? 0) >= FULL_LINE;
-    return isLabelled && isFull && areApart(next, after) ? withoutMarkup(next?.text ?? '') : '';
+    const isRest = isFull && (next?.text.length ?? 0) <= LONGEST_HEADING && areApart(next, after);
+    return isLabelled && isRest ? withoutMarkup(next?.text ?? '') : '';
   }
 
   return { restOfTitle, titleApart };
