@@ -73,8 +73,10 @@ test('an author writes, arranges and exports a book, and finds every saved word 
 
   const second = await sitDown();
   await second.chooseBook('The Ferry');
+  await second.main.getByText('What you last typed into “Ford — told by Varrick” was never saved.').waitFor();
   await second.page.getByRole('button', { name: 'Arrangements' }).click();
   await second.main.getByRole('tab', { name: 'Manuscript' }).click();
+  await second.main.getByText('What you last typed into “Ford — told by Varrick” was never saved').waitFor();
   await second.press('Export…');
   const dialogs = await Dialogs.of(second.page);
   expect(await dialogs.title()).toBe('Export "Default" as a manuscript');

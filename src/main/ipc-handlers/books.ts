@@ -3,7 +3,7 @@ import { createBook, getBook, listBooks, updateBook } from '../db/queries/sectio
 import { countNamingSection } from '../db/queries/sections/chapterNumbers';
 import { createChapter, getChapter, listChapters, updateChapter } from '../db/queries/sections/chapters';
 import * as sections from '../db/queries/sections/sections';
-import { getTypedChapter } from '../db/queries/sections/typedChapters';
+import { getTypedChapter, listTypedChapters } from '../db/queries/sections/typedChapters';
 import { currentSeries } from '../db/queries/series/series';
 import { keepTyped } from '../services/app/unsavedTyping';
 import { createNextChapter, ensureBook } from '../services/sections/chapterFactory';
@@ -47,6 +47,7 @@ export function registerBookChannels(): void {
   handle('section:place', (id) => sections.placeSectionInBook(id));
   handle('section:append', (id) => sections.appendToRelativeInBook(id));
   handle('section:getTyped', (id) => getTypedChapter(id));
+  handle('section:listTyped', listTypedChapters);
   handle('section:keepTyped', (id, typed) => keepTyped(id, typed));
 
   handle('arrangement:list', (bookId) => arrangements.listArrangements(bookId));

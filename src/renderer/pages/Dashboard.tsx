@@ -4,6 +4,7 @@ import { FirstRunPath, useFirstRunStatus } from '../components/dashboard/FirstRu
 import { GraphState } from '../components/dashboard/GraphState';
 import { LastRunCard, useLastRun } from '../components/dashboard/LastRunCard';
 import { Manuscript } from '../components/dashboard/Manuscript';
+import { UnsavedChapters } from '../components/dashboard/UnsavedChapters';
 import { Weave } from '../components/dashboard/Weave';
 import { SeriesPicker } from '../components/series/SeriesPicker';
 import { Button } from '../components/shared/buttons/Button';
@@ -16,6 +17,7 @@ import { Failure } from '../components/shared/status/Failure';
 import { Code } from '../components/shared/status/Note';
 import { say } from '../components/shared/status/say';
 import { useRequest } from '../hooks/useRequest';
+import { useProductionStore } from '../stores/productionStore';
 import { useSeriesDialogs } from '../stores/seriesDialogs';
 import { useSeriesStore } from '../stores/seriesStore';
 
@@ -58,9 +60,12 @@ export function Dashboard() {
 function FrontPage() {
   const lastRun = useLastRun();
   const firstRun = useFirstRunStatus();
-  if (lastRun.loading || firstRun.loading) return null;
+  const sectionsRevision = useProductionStore((store) => store.sectionsRevision);
+  const typed = useRequest(() => taleweft.section.listTyped(), [], [sectionsRevision]);
+  if (lastRun.loading || firstRun.loading || (typed.loading && !typed.data)) return null;
   return (
     <>
+      {typed.data && <UnsavedChapters chapters={typed.data} />}
       {lastRun.data && <LastRunCard last={lastRun.data} />}
       <GraphState />
       <FirstRunPath status={firstRun.data} />

@@ -77,5 +77,8 @@ export const useSeriesStore = create<SeriesState>((set, get) => ({
     destDir === undefined ? taleweft.series.export(id) : taleweft.series.export(id, destDir),
 }));
 
+/** Empty while none is open. */
+export const idOfOpenSeries = ({ activeSeries } = useSeriesStore.getState()): string => activeSeries?.id ?? '';
+
 export const useHasOpenSeries = (): boolean =>
   useSeriesStore(({ seriesLoaded, activeSeries }) => seriesLoaded && activeSeries !== null);

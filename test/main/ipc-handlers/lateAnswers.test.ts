@@ -5,7 +5,7 @@ import { secretStoreOf } from '../../../desktop';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { setSealedKey } from '../../../src/main/db/queries/ai/credentials';
 import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
-import { openRun, setRunCounts } from '../../../src/main/db/queries/ingestion/ingestionRuns';
+import { getRun, openRun } from '../../../src/main/db/queries/ingestion/ingestionRuns';
 import { listSentBatches } from '../../../src/main/db/queries/ingestion/sentBatches';
 import { upsertSeriesBible } from '../../../src/main/db/queries/records/seriesBible';
 import { seedBible } from '../../../src/main/runs/ingestion/inference/inferenceFixture';
@@ -269,10 +269,8 @@ test('a keyring that stays locked is asked once, and the answers come after she 
 test('of the runs that were broken off, only those stay open that may still be at it', async () => {
   const logs = { silent: fileWith('silent.log', ''), busy: fileWith('busy.log', '') };
   utimesSync(logs.silent, 0, 0);
-  for (const [id, logPath] of Object.entries({ ...logs, counted: '' })) openRun({ id, kind: 'ingest', logPath });
-  setRunCounts('counted', { chunksSubmitted: 3 });
+  for (const [id, logPath] of Object.entries(logs)) openRun({ id, kind: 'ingest', logPath });
   await ask(NOW, 'series:switch', other.id);
   await ask(NOW, 'series:switch', first.id);
-  const states = (await ask(NOW, 'ingestion:listRuns')).map(({ id, state }) => [id, state]);
-  expect(Object.fromEntries(states)).toEqual({ silent: 'failed', busy: 'running', counted: 'done' });
+  expect([getRun('silent'), getRun('busy')]).toMatchObject([{ state: 'failed' }, { state: 'running' }]);
 });

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { DesktopWindow } from '../../../desktop';
+import {
+  createArrangement,
+  ensureDefaultArrangement,
+  listArrangements,
+  setArrangementOrder,
+} from '../../../src/main/db/queries/sections/arrangements';
 import { createBook } from '../../../src/main/db/queries/sections/books';
+import { updateChapter } from '../../../src/main/db/queries/sections/chapters';
 import {
   createAuthoredSection,
   getSection,
@@ -225,8 +232,12 @@ test('a variant is spawned with a reason, takes its place in the book, and outli
 
   await page.getByRole('main').getByRole('button', { name: /^↳/ }).click();
   await page.getByRole('heading', { name: 'Harbour', exact: true }).waitFor();
+  ensureDefaultArrangement(bookId);
+  createArrangement(bookId, 'Older');
+  setArrangementOrder(listArrangements(bookId)[1]?.id ?? '', [id]);
   await press('Delete');
   await page.getByText('Its 1 variant will be kept, no longer linked to it.').waitFor();
+  await page.getByText('In “Older”, “Harbour — a colder opening” takes its place.').waitFor();
   await answerQuestion('Delete');
   await page.getByRole('heading', { name: 'Chapter 1: Ford' }).waitFor();
   expect(getSection(id)).toBeNull();
@@ -367,6 +378,16 @@ test('every quick press counts, and a new chapter calls nobody back who has gone
   await page.getByRole('main').getByRole('button', { name: 'Untitled Chapter' }).waitFor();
   expect(titles()).toEqual(['Ford', 'Sea', 'Harbour', 'Untitled Chapter']);
   expect(await page.getByRole('heading', { name: 'Chapter 1: Ford' }).count()).toBe(1);
+});
+
+test('a chapter that was planned here is not called written here once a file has brought its words', async () => {
+  const { id, page, push } = await openChapter({ Harbour: '', Ford: '' });
+  await page.getByText('Written here', { exact: true }).waitFor();
+  const text = 'The bell rang.';
+  updateChapter(id, { documentId: storeText('salt', text, 'salt').id, charStart: 0, charEnd: text.length });
+  await push('ready:navigate', '/');
+  await push('ready:navigate', `/chapter/${id}`);
+  await page.getByText('Detected in your manuscript', { exact: true }).waitFor();
 });
 
 test('nobody begins to write on a page that another series is about to replace', async () => {

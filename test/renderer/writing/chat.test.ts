@@ -6,6 +6,7 @@ import { emptyArc } from '../../../src/shared/records/blankRecords';
 import { newMessage, planningOpener } from '../../../src/shared/writing/conversation';
 import { heldBack } from '../kit';
 import { openAt } from '../roomBackend';
+import { seriesNamed } from '../standIn';
 
 const OPTIONS = ['Ford', 'Bridge', 'Reject'];
 
@@ -183,4 +184,32 @@ test.each([
   await press('Delete');
   await page.getByText('This chapter has prose').waitFor();
   expect(listSectionsForBook(bookId)).toMatchObject([{ id, body }]);
+});
+
+test('a message that was never sent waits for its own series, and not for a copy with the same chapters', async () => {
+  const sending = heldBack();
+  const [salt, copy] = [seriesNamed('The Salt Road'), seriesNamed('Copy')];
+  let open = salt;
+  const { page, push, press } = await openAt('/writers-room', {
+    'series:getActive': () => open,
+    'writing:send': async () => void (await sending.until),
+  });
+  const box = page.getByLabel('Message');
+  async function chatIn(series: typeof salt): Promise<void> {
+    open = series;
+    await push('series:switched', series);
+    await page.getByRole('tab', { name: 'Chapter chat' }).click();
+    await page.getByLabel('Chapter', { exact: true }).selectOption({ index: 1 });
+    await box.waitFor();
+  }
+  await chatIn(salt);
+  await box.fill('Who is at the ford?');
+  await press('Send');
+  await chatIn(copy);
+  await box.fill('Nobody');
+  sending.arrive();
+  await page.keyboard.type('!');
+  expect(await box.inputValue()).toBe('Nobody!');
+  await chatIn(salt);
+  await expect.poll(() => box.inputValue()).toBe('Who is at the ford?');
 });

@@ -7,7 +7,7 @@ import type { QueryResult } from '@ladybugdb/core';
 import { ADDRESS_SPACE, type GraphClient, MEMORY_LIMIT } from './GraphClient';
 import { SCHEMA_DDL, TABLE_READS, type Withheld } from './graphSchema';
 import { formatGraphLiteral, type GraphParams } from './literals';
-import { isReadOnlyStatement } from './readOnlyGuard';
+import { isReadOnlyStatement, parametersIn } from './readOnlyGuard';
 import type { GraphRow } from './rows';
 
 /**
@@ -130,6 +130,9 @@ export async function queryReadOnly(
 ): Promise<GraphRow[]> {
   // Asked first: to prepare a statement, the engine opens the files that it names.
   if (!isReadOnlyStatement(cypher)) throw new Error(NOT_A_QUESTION);
+  // The engine would take it for NULL, and whoever asked for an answer of no rows.
+  const missing = parametersIn(cypher).find((name) => !Object.hasOwn(params, name));
+  if (missing !== undefined) throw new Error(`The query asks for $${missing}, but "params" has no ${missing}.`);
   const enginePath = createRequire(import.meta.url).resolve('@ladybugdb/core');
   const folder = mkdtempSync(join(tmpdir(), 'taleweft-query-'));
   const removeCopy = () => rmSync(folder, { recursive: true, force: true });

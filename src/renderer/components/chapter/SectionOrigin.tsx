@@ -1,15 +1,21 @@
 import { divergenceLabel } from '../../../shared/sections/sectionDivergence';
 import { type SectionRow, sectionOriginLabel } from '../../../shared/types/sections/section';
 
+function originOf({ origin, authoredBody, documentId }: SectionRow): string {
+  // A chapter that the author adds is stored as "imported" until she writes in it, but lies in no document.
+  if (origin === 'imported' && documentId === null) return 'authored';
+  // She has planned it here, and a file has brought its words.
+  if (origin === 'authored' && documentId !== null && !authoredBody) return 'detected';
+  return origin;
+}
+
 /** Where a chapter comes from; it stands under the title, whether that is read or typed. */
 export function SectionOrigin({ section }: { section: SectionRow }) {
   const { origin, authoredBody, documentId, branchReason, divergence } = section;
-  // A chapter that the author adds is stored as "imported" until she writes in it, but lies in no document.
-  const isAddedHere = origin === 'imported' && documentId === null;
   // It stands beside a chapter, but what it began as is the model's text and not that chapter's.
   const isAsWritten = origin === 'promoted' && !divergence.changed;
   const source = [
-    sectionOriginLabel(isAddedHere ? 'authored' : origin),
+    sectionOriginLabel(originOf(section)),
     ...(authoredBody && documentId !== null ? ['edited here'] : []),
     ...(divergence.isVariant && !isAsWritten ? [divergenceLabel(divergence)] : []),
   ];

@@ -69,7 +69,9 @@ function Source({ context, claimed }: { context: EvidenceContext; claimed: strin
       <>
         <Note tone="warning">⚠ Could not verify this citation.</Note>
         <Note tone="plain">{context.unresolvedReason}</Note>
-        <Note>{`What was claimed: ${inQuotes(claimed)}`}</Note>
+        <Note>
+          What was claimed: <span className="font-serif">{inQuotes(claimed)}</span>
+        </Note>
       </>
     );
   }

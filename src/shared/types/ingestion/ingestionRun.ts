@@ -26,6 +26,14 @@ export interface IngestionRun {
   cacheWriteTokens: number;
 }
 
+/** A run as the page is told of it: one that the application was closed on has its end. */
+export interface ListedRun extends IngestionRun {
+  /** Its answers are yet to be fetched. */
+  isAwaited?: boolean;
+  /** The title of the text that was read. */
+  textTitle?: string;
+}
+
 /** Which readings a fact came from. */
 export interface FactIngestProvenance {
   factId: string;

@@ -47,6 +47,8 @@ export const BOOK_CHANNELS = {
   'section:append': channel<(id: string) => SectionRow>()(),
   /** What was typed into a chapter when the application ended without a save. */
   'section:getTyped': channel<(id: string) => TypedChapter | null>()(),
+  /** The chapters that hold such typing, the last one first. */
+  'section:listTyped': channel<() => Pick<SectionRow, 'id' | 'title'>[]>()(),
   /** Keeps what is being typed in case the application ends; null once it is saved or given up. */
   'section:keepTyped': channel<(id: string, typed: TypedChapter | null) => void>()(),
 

@@ -6,7 +6,7 @@ import type { ChapterSpineSummary } from '../ingestion/chapterSpine';
 import type { ConsolidationSummary } from '../ingestion/consolidation';
 import type { InferenceResult } from '../ingestion/inference';
 import type { CandidateStatus } from '../ingestion/ingestion';
-import type { IngestionRun } from '../ingestion/ingestionRun';
+import type { ListedRun } from '../ingestion/ingestionRun';
 import type { IngestPreflight } from '../ingestion/preflight';
 import type { PromotePreflight, PromotionSummary } from '../ingestion/promotion';
 import type { StoredText } from '../ingestion/readHistory';
@@ -54,6 +54,6 @@ export const INGESTION_CHANNELS = {
   'ingestion:promote': channel<() => PromotionSummary>()(),
 
   /** Newest start first. An awaited one has ended with the application, while a service goes on with its batch. */
-  'ingestion:listRuns': channel<() => (IngestionRun & { isAwaited?: boolean })[]>()(),
+  'ingestion:listRuns': channel<() => ListedRun[]>()(),
   'ingestion:draftAudit': channel<(runId: string) => DraftAudit>()(),
 };

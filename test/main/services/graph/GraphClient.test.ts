@@ -103,8 +103,9 @@ test.each([
 
 test('a question may hold the words of commands in quotes, names and comments', async () => {
   await graph.query(WRITE, { ...difficult, age: 'a close call' });
-  const question = `match (c:Character) // load what is known\nWHERE c.age CONTAINS 'call' AND c.name <> $name RETURN c.age AS recall`;
+  const question = `match (c:Character) // load what is known\nWHERE c.age CONTAINS 'call' AND NOT c.name IN [$name, '$5'] RETURN c.age AS recall`;
   expect(await askReadOnly(question, { name: 'x' })).toEqual([{ recall: 'a close call' }]);
+  await expect(askReadOnly(question), 'without the name').rejects.toThrow('asks for $name');
 });
 
 test.each([

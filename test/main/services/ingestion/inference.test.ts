@@ -5,6 +5,7 @@ import {
   getCharacterProfile,
   updateCharacterProfile,
 } from '../../../../src/main/db/queries/records/characters/characterProfiles';
+import { getNote } from '../../../../src/main/db/queries/records/roleRefNotes';
 import {
   CASE_BOOK,
   CLERK,
@@ -124,4 +125,7 @@ test('a fact whose value reaches no record is not accepted', async () => {
     expect(await acceptProposedFact(graph, id)).toMatchObject({ accepted: false });
     expect(getFact(id)?.ratified).toBe(false);
   }
+  const note = { ...claim, subjectKind: 'reference', subjectRef: 'Tides', field: 'content' } as const;
+  expect(await acceptProposedFact(graph, upsertFact(note).id)).toMatchObject({ accepted: false });
+  expect(getNote('reference', 'Tides')).toBeNull();
 });

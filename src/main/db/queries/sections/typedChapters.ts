@@ -1,10 +1,10 @@
-import { eq } from 'drizzle-orm';
+import { desc, eq } from 'drizzle-orm';
 import type { TypedChapter } from '../../../../shared/types/sections/section';
 import { getDatabase, schema } from '../../database';
 import { requireText } from '../common/writtenFields';
 import { getChapter } from './chapters';
 
-const { typedChapters } = schema;
+const { chapters, typedChapters } = schema;
 
 /** What was being typed into a chapter when the application ended without a save. */
 export function getTypedChapter(chapterId: string): TypedChapter | null {
@@ -12,6 +12,15 @@ export function getTypedChapter(chapterId: string): TypedChapter | null {
   const row = getDatabase().select({ title, intent, body }).from(typedChapters);
   return row.where(eq(typedChapters.chapterId, chapterId)).get() ?? null;
 }
+
+/** The chapters that hold such typing, the last one first. */
+export const listTypedChapters = (): { id: string; title: string }[] =>
+  getDatabase()
+    .select({ id: chapters.id, title: chapters.title })
+    .from(typedChapters)
+    .innerJoin(chapters, eq(chapters.id, typedChapters.chapterId))
+    .orderBy(desc(typedChapters.updatedAt))
+    .all();
 
 export function putTypedChapter(chapterId: string, typed: TypedChapter): void {
   if (!getChapter(chapterId)) return;

@@ -54,6 +54,10 @@ export function acceptProposedFactRows(graph: GraphClient, factId: string): Fact
   const write = SUBJECT_WRITERS[subjectKind];
   if (!write) return refuse(noWriterFor(subjectKind));
 
+  const gone = `"${subjectRef}" is no longer in the bible, or its ${field} can't hold this value`;
+  // Some writers make a record where there is none, and it would hold this one value. Only the series bible may begin so.
+  if (subjectKind !== 'series_bible' && !SUBJECT_ROWS[subjectKind]?.(subjectRef)) return refuse(gone);
+
   const storedValue = (): string => asText(SUBJECT_ROWS[subjectKind]?.(subjectRef)?.[field]);
   const supersededValue = storedValue();
   write(graph, subjectRef, { [field]: assertedValue });
@@ -61,7 +65,7 @@ export function acceptProposedFactRows(graph: GraphClient, factId: string): Fact
   if (written === '') {
     // A writer empties a field for a value that it can make nothing of.
     if (supersededValue !== '') write(graph, subjectRef, { [field]: supersededValue });
-    return refuse(`"${subjectRef}" is no longer in the bible, or its ${field} can't hold this value`);
+    return refuse(gone);
   }
 
   if (supersededValue.trim() !== '' && supersededValue !== written) {

@@ -48,7 +48,6 @@ export function PassageInContext({
         // In a list these keys would go on to another row.
         onKeyDown={(event) => /^(Arrow|Page)/.test(event.key) && event.stopPropagation()}
         style={{ maxHeight: `${maxHeightRem}rem`, fontKerning: kerningFor(text) }}
-        dir="auto"
         className="relative overflow-y-auto rounded-sm border border-border px-3 py-2 font-serif text-sm leading-relaxed wrap-anywhere whitespace-pre-wrap text-muted"
       >
         {contextText === '' ? (

@@ -6,11 +6,10 @@ import { kerningFor } from './kerningFor';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
 
 /**
- * How an author's prose is set, wherever it is read or written. Blanks and tabs are hers and stay; each paragraph runs
- * in the direction of its own script.
+ * How an author's prose is set, wherever it is read or written. Blanks and tabs are hers and stay.
  */
 export const READING_FACE =
-  'font-serif text-(length:--prose-size) leading-[1.6] whitespace-pre-wrap wrap-anywhere [tab-size:2em] [unicode-bidi:plaintext]';
+  'font-serif text-(length:--prose-size) leading-[1.6] whitespace-pre-wrap wrap-anywhere [tab-size:2em]';
 
 interface Paragraph {
   /** Where in the text it begins. */
