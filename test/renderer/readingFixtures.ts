@@ -42,7 +42,7 @@ export const FIRST_READING: IngestPreflight = {
   sourceTitle: 'salt-road.md',
   known: false,
   chunks: 1200,
-  chapters: { found: 37, isSure: true, unusuallyLong: [] },
+  chapters: { found: 37, isSure: true, unusuallyLong: [], leaving: [] },
   triageRequests: 1100,
   triageReused: 0,
   triageReusedLegacy: 0,

@@ -51,7 +51,7 @@ test('models picked without a provider are the ones priced and run, and a failed
     'ingestion:preflight': (_file, force, run) => {
       if (force) throw new Error('The file is gone.');
       priced.push(run ?? null);
-      const chapters = { found: 4, isSure: false, unusuallyLong: ['Salt'] };
+      const chapters = { found: 4, isSure: false, unusuallyLong: ['Salt'], leaving: [] };
       return { ...FIRST_READING, chapters, extractionModel: run?.tiers?.extraction ?? 'middle' };
     },
   });

@@ -40,6 +40,8 @@ export interface ChapterSpine {
 export interface ChapterForecast extends Required<Pick<ChapterSpine, 'unusuallyLong'>> {
   found: number;
   isSure: boolean;
+  /** The titles of the chapters that its book will lose, if the text is all of the novel. */
+  leaving: string[];
 }
 
 export interface ChapterCounts {

@@ -73,11 +73,10 @@ function isSharedPage(id: string, heads: readonly DocumentHead[]): boolean {
 }
 
 /**
- * The drafts, earlier and later, of what a stored text tells; by id, and without itself. A novel may come in parts, which
- * share nothing with each other: whoever is a draft of one is so of all that its book shows.
+ * The drafts, earlier and later, of what a text tells, which may not be stored yet; by id, and without itself. A novel may
+ * come in parts, which share nothing with each other: whoever is a draft of one is so of all that its book shows.
  */
-export function* findOtherDrafts(documentId: string): Steps<string[]> {
-  const document = getDocument(documentId);
+export function* findOtherDrafts(documentId: string, document = getDocument(documentId)): Steps<string[]> {
   if (!document) return [];
   const heads = listDocumentHeads().filter((head) => mayBeDrafts(document, head));
   // What has taken its place is a draft too, however little the two share.

@@ -173,6 +173,28 @@ test('short chapters that open a part of the book, or are all of it, are no tabl
   expect(told()).toEqual(['Storm', 'Tower', 'Mill 3', 'Ford 3', 'Ledger', 'Well 2', 'Inn', 'Quay', 'Bridge']);
 });
 
+test('corrected chapters leave those between and behind them alone, also in a short novel', async () => {
+  await read(inOneLine(novel('Storm', 'Tower', 'Mill', 'Ford')));
+  expect(await read(inOneLine(`${novel('Storm 2')}\n\n${partFrom(3, 'Mill 2')}`))).toMatchObject({ cut: [] });
+  expect(told()).toEqual(['Storm 2', 'Tower', 'Mill 2', 'Ford']);
+});
+
+test.each([
+  { materialKind: 'prose', leave: ['Quay', 'Bridge'] },
+  { materialKind: 'chapter_draft', leave: [] },
+])(
+  'a text without the last two chapters is what she calls it ($materialKind), and she is asked before',
+  async (life) => {
+    const { materialKind, leave } = life;
+    await read(novel(...NOVEL));
+    const text = novel('Storm 2', ...NOVEL.slice(1, -2));
+    const { chapters } = await computeIngestPreflight({ text, book: { title: 'Salt', logline: '' }, materialKind });
+    expect(chapters?.leaving ?? []).toEqual(leave);
+    expect(await read(text, { materialKind, runId: 'run' })).toMatchObject({ cut: leave });
+    expect(told()).toEqual(['Storm 2', ...NOVEL.slice(1).filter((name) => !leave.includes(name))]);
+  },
+);
+
 test('half of a novel leaves the other half alone, also where she has moved one of its chapters there', async () => {
   await read(novel(...NOVEL));
   reorderSections(firstBook(), ['Storm', 'Tower', 'Quay'].map(idOf));

@@ -128,6 +128,13 @@ test.each([
   expect(exported()[1]).toBe(before);
 });
 
+test('a novel that ends with the first chapter of the next one leaves that a book of its own', async () => {
+  const next = ['Gate', 'Pier', 'Dune', 'Reef', 'Weir', 'Lock'];
+  await read(`${novel(...NOVEL.slice(0, 6))}\n\nRead on\n\n${proseOf('Gate')}`);
+  await read(novel(...next), { title: 'next.txt' });
+  expect(exported()).toHaveLength(2);
+});
+
 test('two novels with the same page about their author are two books', async () => {
   const page = `About the author\n\n${proseOf('Author').slice(0, 500)}`;
   const novels = [novel('Storm', 'Tower', 'Mill'), novel('Ford', 'Ledger', 'Well')].map((text) => `${text}\n\n${page}`);

@@ -76,23 +76,27 @@ function beginsLater([first]: readonly FoundChapter[], gaps: readonly Gap[]): bo
   return numbering !== null && before.length > 0 && !before.includes(numbering);
 }
 
-/** Nobody cuts more than a third of a novel at its ends, or half of it anywhere: that is a file of its own. */
+/**
+ * Nobody cuts more than a third of a novel at its ends, or half of it anywhere: that is a file of its own. Nothing else in a
+ * text tells some corrected chapters from a novel that was cut: both may be the same to the letter.
+ */
 function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[], found: readonly FoundChapter[]): boolean {
   if (beginsLater(found, gaps)) return true;
   const atEdges = gaps.filter(({ isAtEdge }) => isAtEdge);
   const leftOff = sumOf(atEdges, ({ chapters, instead }) => Math.max(0, chapters.length - instead));
-  return leftOff * 3 > length || sumOf(gaps, ({ chapters }) => chapters.length) * 2 > length;
+  return leftOff * 3 > length || sumOf(gaps, ({ chapters }) => chapters.length) * 2 >= length;
 }
 
 /**
  * `shown` has the chapters in the order of the book, and `told` where the text has them or their variants. What she has
- * written stays there, whatever the text tells.
+ * written stays there, whatever the text tells. So does all that the text lacks where she has called it returning chapters.
  */
 export function judgeMissing(
   shown: readonly StoredChapter[],
   found: readonly FoundChapter[],
   told: ReadonlyMap<StoredChapter, FoundChapter>,
   { findFor, findForText }: Hers,
+  areReturning: boolean,
 ): MissingChapters {
   const missing = shown.filter((chapter) => !told.has(chapter));
   const goneInto = missing.flatMap((stored) => {
@@ -106,7 +110,8 @@ export function judgeMissing(
   const gaps = findGaps(shown, found, toldIn, leftAsWritten);
   // Between two chapters that it shares with the book, a part may have written anew what stands there.
   const isKept = ({ chapters, instead, isAtEdge }: Gap): boolean => isAtEdge || instead < chapters.length;
-  const untold = isPart(gaps, shown, found) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
+  const untold =
+    areReturning || isPart(gaps, shown, found) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
   // The book doesn't show where they have gone, and would lose their words.
   const stillNeeded = goneInto.filter(({ into }) => leftAsWritten.has(into));
   const rows = new Set([...untold, ...stillNeeded].map(({ row }) => row));
