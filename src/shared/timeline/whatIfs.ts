@@ -41,11 +41,11 @@ function livingElsewhere(
   variants: ReturnType<typeof variantsOfScenes>,
   linkedCharacters: Groups,
 ): Set<string> {
-  const versionsOf = groupsByMember(linkedCharacters);
+  const variantsOf = groupsByMember(linkedCharacters);
   const names = new Set(
     variants.flatMap(({ variant, original }) => {
       const told = charactersIn(original);
-      const takesPlace = (name: string): boolean => !!versionsOf.get(name)?.some((version) => told.includes(version));
+      const takesPlace = (name: string): boolean => !!variantsOf.get(name)?.some((variant) => told.includes(variant));
       return charactersIn(variant).filter((name) => !told.includes(name) && takesPlace(name));
     }),
   );

@@ -163,8 +163,8 @@ function OrderQuestion({
     missing.length > 0 &&
       `The book leaves nothing out, so what “${name}” lacks comes last: ${listTitles(missing)}. For a manuscript without that, export “${name}” instead.`,
     hasEntering &&
-      `“${name}” holds what the book itself doesn’t: ${listTitles(entering)}. Each would take the place of the version that the book has now, if it has one. Without them only the order changes, and yours is kept as an arrangement.`,
-    surplus.length > 0 && `The book has one version of each ${noun}, so it leaves out ${listTitles(surplus)}.`,
+      `“${name}” holds what the book itself doesn’t: ${listTitles(entering)}. Each would take the place of what the book has there now, if anything. Without them only the order changes, and yours is kept as an arrangement.`,
+    surplus.length > 0 && `The book has one variant of each ${noun}, so it leaves out ${listTitles(surplus)}.`,
   ];
   return (
     <Modal

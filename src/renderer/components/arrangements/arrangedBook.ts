@@ -69,13 +69,13 @@ export function addableIn({ chosen, roster }: ArrangedBook): Set<string> {
 }
 
 /**
- * The titles of what this arrangement holds and the book doesn't. The book has one version of each chapter: of several the
+ * The titles of what this arrangement holds and the book doesn't. The book has one variant of each chapter: of several the
  * first can come in, and none where the one in the book is among them.
  */
 export function outOfBookIn(book: ArrangedBook): { entering: string[]; surplus: string[] } {
   const slots = slotsOf(book);
-  const entering = [...groupBy(slots, ({ family }) => family).values()].flatMap((versions) =>
-    versions.every(({ isOutOfBook }) => isOutOfBook) ? versions.slice(0, 1) : [],
+  const entering = [...groupBy(slots, ({ family }) => family).values()].flatMap((variants) =>
+    variants.every(({ isOutOfBook }) => isOutOfBook) ? variants.slice(0, 1) : [],
   );
   const surplus = slots.filter((slot) => slot.isOutOfBook && !entering.includes(slot));
   const titlesOf = (some: readonly Slot[]) => some.map(({ entry }) => entry.title);

@@ -19,7 +19,7 @@ async function readSuccession(chapterId: string): Promise<string> {
   const orders = arrangements.filter((one) => !one.isWorking && holds(one, chapterId) && !holds(one, heir?.id));
   const places = [...(section.inBook ? ['the book'] : []), ...orders.map(({ name }) => `“${name}”`)];
   if (others.length === 0 || places.length === 0) return '';
-  return ` In ${listWords(places)}, ${heir ? `“${heir.title}”` : 'no other version'} takes its place.`;
+  return ` In ${listWords(places)}, ${heir ? `“${heir.title}”` : 'no other variant'} takes its place.`;
 }
 
 /**
