@@ -2,6 +2,7 @@ import type { Steps } from '../../../shared/common/steps';
 import { CHAPTER_DRAFT, isBesideTheBook } from '../../../shared/ingestion/sourceAnswers';
 import type { ChapterForecast, ChapterSpine } from '../../../shared/types/ingestion/chapterSpine';
 import type { StoredDocument } from '../../../shared/types/ingestion/document';
+import { holdsPhrase, listDocumentHeads } from '../../db/queries/facts/documents';
 import { getBookOfText } from '../../db/queries/sections/chapterSpans';
 import { detectChapters } from '../sections/detection/chapterDetection';
 import { finishInSlices } from '../tasks/inSlices';
@@ -14,9 +15,29 @@ import { findOtherDrafts } from './chapters/revisions';
 
 /** What a reading will make of the chapters of a text, which may not be stored yet. */
 
+const PLACES = 12;
+
+/**
+ * Which texts have a phrase of this one. To compare whole novels takes long, and the author waits for her price sheet. A phrase
+ * is short, since another text may have its line breaks elsewhere.
+ */
+function* listKin({ id, content }: StoredDocument): Steps<Set<string>> {
+  const lines = content.split('\n').filter((line) => line.length >= 50);
+  const phrases = Array.from({ length: PLACES }, (_, at) => lines[Math.floor(((at + 0.5) * lines.length) / PLACES)]);
+  const sought = phrases.flatMap((line) => line?.trim().slice(8, 40) ?? []);
+  const kin = new Set<string>();
+  for (const head of listDocumentHeads()) {
+    yield;
+    if (head.id !== id && holdsPhrase(head.id, sought)) kin.add(head.id);
+  }
+  return kin;
+}
+
 /** The titles of those that the book will lose, unless the text is only a part of it. */
 function* listLeaving(text: StoredDocument, { chapters }: ChapterSpine): Steps<string[]> {
-  const drafts = yield* findOtherDrafts(text.id, text);
+  const kin = yield* listKin(text);
+  if (kin.size === 0) return [];
+  const drafts = yield* findOtherDrafts(text.id, text, ({ id }) => kin.has(id));
   // Collected works change none of the books that they tell.
   if (new Set(drafts.flatMap((id) => getBookOfText(id) ?? [])).size !== 1) return [];
   const handover = yield* handOverDraft(text.id, yield* readFound(text.content, chapters), drafts);

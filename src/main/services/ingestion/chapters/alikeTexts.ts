@@ -3,7 +3,7 @@ import { CHAPTER_DRAFT, isBesideTheBook } from '../../../../shared/ingestion/sou
 import type { StoredDocument } from '../../../../shared/types/ingestion/document';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { listBooks } from '../../../db/queries/sections/books';
-import { bodyOf } from '../../sections/detection/chapterDetection';
+import { bodyOf } from '../../sections/detection/textBody';
 import { readWrittenHere } from './chapterSpine/readChapters';
 import { readSentences, sharesMuch } from './sharedSentences';
 import { type DocumentHead, isManuscript } from './whoseText';

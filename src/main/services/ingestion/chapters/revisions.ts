@@ -76,12 +76,19 @@ function isSharedPage(id: string, heads: readonly DocumentHead[]): boolean {
  * The drafts, earlier and later, of what a text tells, which may not be stored yet; by id, and without itself. A novel may
  * come in parts, which share nothing with each other: whoever is a draft of one is so of all that its book shows.
  */
-export function* findOtherDrafts(documentId: string, document = getDocument(documentId)): Steps<string[]> {
+export function* findOtherDrafts(
+  documentId: string,
+  document = getDocument(documentId),
+  mayBeAlike: (head: DocumentHead) => boolean = () => true,
+): Steps<string[]> {
   if (!document) return [];
   const heads = listDocumentHeads().filter((head) => mayBeDrafts(document, head));
   // What has taken its place is a draft too, however little the two share.
   const itself = document.replacedBy ? [documentId] : [];
-  const alike = yield* keepOneBook(documentId, [...itself, ...(yield* findAlikeTexts(document, heads))]);
+  const alike = yield* keepOneBook(documentId, [
+    ...itself,
+    ...(yield* findAlikeTexts(document, heads.filter(mayBeAlike))),
+  ]);
 
   const ofNovel: string[] = [];
   for (const id of alike) {

@@ -1,4 +1,3 @@
-import { sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { isBlank } from '../../../../shared/common/textLines';
 import type { ChapterSpine, DetectedChapter } from '../../../../shared/types/ingestion/chapterSpine';
 import { isEpilogue, isPrologue, LONGEST_HEADING } from '../chapterHeadings';
@@ -21,12 +20,6 @@ const LEAST_WORTH = 1.5;
 const LONGER_THAN_PAGES = 4000;
 /** Of text above the first heading that has none of its own. */
 const OPENING_TITLE = 'Opening';
-
-/** The book without what its publisher has put around it. */
-export function bodyOf(content: string): string {
-  const { bodyStart, bodyEnd } = findBody(content);
-  return sliceByCodepoint(content, bodyStart, bodyEnd);
-}
 
 const withEnds = (openings: readonly Heading[], { bodyEnd, lettersPerSign }: Body) =>
   openings.map((heading, at) => {
