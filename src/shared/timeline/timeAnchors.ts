@@ -49,9 +49,18 @@ export const hasTimeOfDay = (anchor: string | null | undefined): boolean =>
 const FAR_APART =
   /\d{4}|\b(?:weeks?|months?|years?|decades?|spring|summer|autumn|winter|january|february|march|april|may|june|july|august|september|october|november|december)\b/i;
 
-/** Whether a date in words, such as "spring 1853", may be weeks or years from the next one. "Day 3" is close to "Day 4". */
-export const isVagueDate = (anchor: string | null | undefined): boolean =>
-  parseAnchor(anchor) === null && FAR_APART.test(anchor ?? '');
+const CLOSE_TOGETHER =
+  /\b(?:day \d+|(?:same|next|following) day|(?:mon|tues|wednes|thurs|fri|satur|sun|mid|to|yester)day|tomorrow|tonight|dawn|morning|noon|afternoon|dusk|evening|night|midnight|hours?|minutes?|moments?)\b/i;
+
+/**
+ * Whether a date in words may be weeks or years from the next one, as "spring 1853" and "after the war" may. "Day 3" is close
+ * to "Day 4". Only the author dates in words, and in any language: those that we don't know accuse nobody.
+ */
+export function isVagueDate(anchor: string | null | undefined): boolean {
+  const words = anchor ?? '';
+  if (parseAnchor(words) !== null) return false;
+  return FAR_APART.test(words) || (/\p{L}/u.test(words) && !CLOSE_TOGETHER.test(words));
+}
 
 const padded = (value: number, digits: number): string => String(Math.abs(value)).padStart(digits, '0');
 

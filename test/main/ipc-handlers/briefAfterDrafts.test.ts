@@ -93,6 +93,9 @@ test('a draft that has just become a chapter is told, and so is one added to its
   ];
   expect(await toldToNext()).toEqual([sands, bell]);
 
+  await rewrite(first, 'They crossed the sands at night.', 'The sands were crossed.');
+  expect(await toldToNext(), 'a rewritten opening stays in front').toEqual([`${sands} ${CHANGED}`, bell]);
+  await rewrite(first, 'The sands were crossed.', 'They crossed the sands at night.');
   await rewrite(first, 'They lost the bell at night.', 'The bell was lost.');
   await ask(NOW, 'timeline:derive');
   expect(await toldToNext()).toEqual([sands, `${bell} ${CHANGED}`]);

@@ -198,6 +198,7 @@ test('a scene that a model wrote says which version stands in the book, and goes
   await push('ready:navigate', `/chapter/${made.ok ? made.chapterId : ''}`);
   await page.getByText('In the book stands “Chapter 1: Harbour”, 1 word.').waitFor();
   await page.getByText('Written by a model, kept as a chapter', { exact: true }).waitFor();
+  await page.getByText('“a second scene”', { exact: true }).waitFor();
   await press('Add it to the end of that text');
   await page.getByRole('heading', { name: 'Chapter 1: Harbour' }).waitFor();
   expect(getSection(id)?.body).toBe('Fog.\n\nThe bell rang.');

@@ -1,5 +1,10 @@
 import { useNavigate } from 'react-router';
-import { divergenceDetail, divergenceLabel, divergenceState } from '../../../shared/sections/sectionDivergence';
+import {
+  divergenceDetail,
+  divergenceLabel,
+  divergenceState,
+  isAsWritten,
+} from '../../../shared/sections/sectionDivergence';
 import { type LineageRow, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
 import { Button, IconButton } from '../shared/buttons/Button';
 import { VirtualList } from '../shared/lists/VirtualList';
@@ -74,12 +79,14 @@ export function LineagePanel({
   );
 }
 
-function LineageText({ row: { title, number, inBook, depth, branchReason, divergence } }: { row: LineageRow }) {
-  const source =
-    branchReason === '' ? divergenceLabel(divergence) : `“${branchReason}” · ${divergenceDetail(divergence)}`;
+function LineageText({ row }: { row: LineageRow }) {
+  const { title, number, inBook, depth, branchReason, divergence } = row;
+  const isFromModel = isAsWritten(row);
+  const difference = isFromModel ? '' : ` · ${divergenceDetail(divergence)}`;
+  const source = branchReason === '' ? divergenceLabel(divergence) : `“${branchReason}”${difference}`;
   return (
     <span
-      title={divergenceLabel(divergence)}
+      title={isFromModel ? source : divergenceLabel(divergence)}
       style={{ paddingLeft: `${depth}rem` }}
       className="flex items-baseline gap-2 text-xs text-muted"
     >
@@ -92,7 +99,9 @@ function LineageText({ row: { title, number, inBook, depth, branchReason, diverg
           {inBook && <span className="shrink-0 text-xs">in book</span>}
         </span>
         {divergence.isVariant && (
-          <span className={`block ${divergenceState(divergence) === 'untouched' ? 'text-warning-text' : ''}`}>
+          <span
+            className={`block ${divergenceState(divergence) === 'untouched' && !isFromModel ? 'text-warning-text' : ''}`}
+          >
             {source}
           </span>
         )}

@@ -1,4 +1,4 @@
-import { divergenceLabel } from '../../../shared/sections/sectionDivergence';
+import { divergenceLabel, isAsWritten } from '../../../shared/sections/sectionDivergence';
 import { type SectionRow, sectionOriginLabel } from '../../../shared/types/sections/section';
 
 function originOf({ origin, authoredBody, documentId }: SectionRow): string {
@@ -11,13 +11,11 @@ function originOf({ origin, authoredBody, documentId }: SectionRow): string {
 
 /** Where a chapter comes from; it stands under the title, whether that is read or typed. */
 export function SectionOrigin({ section }: { section: SectionRow }) {
-  const { origin, authoredBody, documentId, branchReason, divergence } = section;
-  // It stands beside a chapter, but what it began as is the model's text and not that chapter's.
-  const isAsWritten = origin === 'promoted' && !divergence.changed;
+  const { authoredBody, documentId, branchReason, divergence } = section;
   const source = [
     sectionOriginLabel(originOf(section)),
     ...(authoredBody && documentId !== null ? ['edited here'] : []),
-    ...(divergence.isVariant && !isAsWritten ? [divergenceLabel(divergence)] : []),
+    ...(divergence.isVariant && !isAsWritten(section) ? [divergenceLabel(divergence)] : []),
   ];
   return (
     <div className="text-sm text-muted">

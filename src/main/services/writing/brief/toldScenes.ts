@@ -34,10 +34,15 @@ interface FoundScene {
   shown: ToldScene;
 }
 
-/** As the chapter tells them. What was rewritten or cut stays behind the scene that came before it. */
-function inOrder(found: readonly FoundScene[]): ToldScene[] {
-  const placed = [...groupBy(found, ({ scene }) => scene.chapterId).values()].flatMap((ofText) => {
-    let place = ofText.find(({ at }) => at !== undefined)?.at ?? Number.MAX_SAFE_INTEGER;
+/**
+ * As the chapter tells them. What was rewritten or cut stays behind the scene that came before it; of a text from which no
+ * scene is left, behind the text before it. What the chapter began with stays in front.
+ */
+function inOrder(found: readonly FoundScene[], chapterId: string): ToldScene[] {
+  const front = -1;
+  let place = front;
+  const placed = [...groupBy(found, ({ scene }) => scene.chapterId)].flatMap(([textId, ofText]) => {
+    place = ofText.find(({ at }) => at !== undefined)?.at ?? (textId === chapterId ? front : place);
     return ofText.map(({ at, shown }) => {
       place = at ?? place;
       return { place, shown };
@@ -142,7 +147,7 @@ export function* scenesToldIn(chapterIds: readonly string[], bookId: string): St
   for (const { chapter, scenes } of chapters) {
     yield;
     const found = yield* findScenes(chapter, scenes, bodies.get(chapter.id) ?? '', surroundingsOf);
-    told.set(chapter.id, withoutRefused('scene', inOrder(found)));
+    told.set(chapter.id, withoutRefused('scene', inOrder(found, chapter.id)));
   }
   return told;
 }

@@ -89,7 +89,7 @@ export function CollectedBlock({
       {derivedFrom === 'roster' && (
         <Note>
           {isWrittenBefore
-            ? 'The bible quotes nothing yet from the chapters before this one'
+            ? 'Nothing here is quoted yet from the chapters before this one'
             : 'Nothing is written before this chapter'}
           , so this is everything in the bible and none of it is checked for you: check what this piece needs.
         </Note>

@@ -29,7 +29,8 @@ type ToldSource = BriefCastSource | 'unquoted';
 
 const SOURCE_SENTENCE: Partial<Record<ToldSource, string>> = {
   roster: 'Drawn from everything in the bible, because no earlier chapter has prose to draw a cast from yet.',
-  unquoted: 'Drawn from everything in the bible, because it quotes nothing yet from the chapters before this one.',
+  unquoted:
+    'Drawn from everything in the bible, because none of what follows is quoted yet from the chapters before this one.',
   chosen: 'Chosen by the author for this piece.',
 };
 
