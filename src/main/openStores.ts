@@ -4,7 +4,7 @@ import { getActiveSeries, getSeries } from './db/queries/series/series';
 import { closeRegistry, initRegistry, isDamagedFile, registryPathIn } from './db/registry';
 import { assertReadable } from './files/assertReadable';
 import { setDatabaseAside } from './files/databaseFiles';
-import { failureMessage } from './services/app/failureMessage';
+import { failureMessage, isDiskFull } from './services/app/failureMessage';
 import { createLogger } from './services/app/logger';
 import { seedBasemapCredits, seedBundledGazetteer } from './services/map/gazetteer/gazetteerSeed';
 import { migrateExistingData } from './services/series/legacyMigration';
@@ -12,6 +12,10 @@ import { followMovedFolders, registerUnlistedFolders } from './services/series/s
 import { type OpeningNotice, openSeries } from './services/series/seriesSwitch';
 
 const logger = createLogger('Main');
+
+/** No story opens without some room beside its file. The launcher shows this where there is no window yet. */
+const DISK_FULL_AT_START =
+  'The disk is full, so your stories can’t be opened. What you saved is safe: make some room, then start Taleweft again.';
 
 /** Answers where a damaged registry was set aside, when a new one had to take its place. */
 function initOrReplaceRegistry(path: string): string | null {
@@ -45,8 +49,10 @@ export function openRegistry(userDataFolder: string): { mended: string } | null 
     return { mended: sentences.join(' ') };
   } catch (failure) {
     // The sentences for the author speak of a story's file, and this is none.
-    const why = messageOf(failure);
-    throw new Error(`The list of your stories could not be opened: ${path} (${why})`, { cause: failure });
+    const why = isDiskFull(failure)
+      ? DISK_FULL_AT_START
+      : `The list of your stories could not be opened: ${path} (${messageOf(failure)})`;
+    throw new Error(why, { cause: failure });
   }
 }
 

@@ -11,7 +11,8 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import Database from 'better-sqlite3';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDatabase, openDatabasePath } from '../../src/main/db/database';
 import { createSeries, listSeries, setActiveSeries } from '../../src/main/db/queries/series/series';
 import { closeStores, openLastSeries, openRegistry } from '../../src/main/openStores';
@@ -79,4 +80,11 @@ test.each([
   expect([openRegistry(elsewhere), openLastSeries(elsewhere)]).toEqual([null, null]);
   expect(openDatabasePath()).toBe(seriesPaths(elsewhere, 'the-salt-road').dbPath);
   expect(listSeries()[0]?.dbPath).toBe(seriesPaths(elsewhere, 'series').dbPath);
+});
+
+test('a start on a full disk says so, and what to do', () => {
+  vi.spyOn(Database.prototype, 'pragma').mockImplementation(() => {
+    throw Object.assign(new Error('disk I/O error'), { code: 'SQLITE_IOERR_SHMSIZE' });
+  });
+  expect(() => openRegistry(data)).toThrow(/^The disk is full.*make some room/);
 });

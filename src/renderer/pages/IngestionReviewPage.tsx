@@ -3,8 +3,9 @@ import { type KeyboardEvent, type RefObject, useEffect, useMemo, useRef, useStat
 import { useNavigate } from 'react-router';
 import { counted } from '../../shared/common/counted';
 import { buildRunIndex, datedReadings, resolveCandidateAttribution } from '../../shared/facts/candidateAttribution';
+import { READ_THE_REST } from '../../shared/tasks/taskNarration';
 import type { DraftFinding } from '../../shared/types/audits/audit';
-import type { IngestionRun } from '../../shared/types/ingestion/ingestionRun';
+import type { ListedRun } from '../../shared/types/ingestion/ingestionRun';
 import { DraftAuditPane } from '../components/audits/DraftAuditPane';
 import { CandidateEditDialog } from '../components/ingestion/candidates/CandidateEditDialog';
 import { CandidateFilters } from '../components/ingestion/candidates/CandidateFilters';
@@ -140,6 +141,14 @@ function useUnlinkedSettings(): number {
   return data?.filter(({ linkedTo }) => !linkedTo).length ?? 0;
 }
 
+/** Of a text that is read only in part, nothing is listed yet, and whoever comes back to this page looks for it here. */
+function brokenOffLine(newestFirst: ListedRun[] | null): string | null {
+  const last = newestFirst?.find(({ kind }) => kind === 'ingest');
+  if (!last?.textTitle || last.isAwaited || last.state === 'running' || last.state === 'done') return null;
+  const wayOn = last.state === 'failed' ? (last.error ?? '') : READ_THE_REST;
+  return `“${last.textTitle}” was not read to its end. ${wayOn}`.trim();
+}
+
 function Candidates({
   frame,
   review,
@@ -147,11 +156,12 @@ function Candidates({
 }: {
   frame: RefObject<HTMLElement | null>;
   review: CandidateReview;
-  pastRuns: IngestionRun[] | null;
+  pastRuns: ListedRun[] | null;
 }) {
   const runIndex = useMemo(() => buildRunIndex(pastRuns ?? []), [pastRuns]);
   const attributionOf = (runId: string | null) => resolveCandidateAttribution(runId, runIndex);
   const readings = useMemo(() => datedReadings(pastRuns ?? []), [pastRuns]);
+  const unfinished = brokenOffLine(pastRuns);
   const { selected } = review;
 
   function rule(event: KeyboardEvent): void {
@@ -176,6 +186,7 @@ function Candidates({
         >
           {listing.counts.all === 0 ? (
             <EmptyPage text="Nothing waits for review. Read a manuscript or your notes in, and what was found is listed here for you to rule on.">
+              {unfinished && <Note tone="warning">{unfinished}</Note>}
               <Note>
                 “Ingest a file…” uses the AI chosen in Settings, and first shows what would be sent. “With your own AI”
                 needs no setup: you paste the text into an AI app that you already use, and its answers back. Nothing

@@ -8,10 +8,12 @@ import { VirtualList } from '../components/shared/lists/VirtualList';
 import { Failure } from '../components/shared/status/Failure';
 import { Empty } from '../components/shared/status/Loaded';
 import { Loading } from '../components/shared/status/Loading';
+import { useRequest } from '../hooks/useRequest';
 
 /** Every value that an edit or a text has replaced, or said otherwise, beside the one of today. */
 export function RetconLedgerPage() {
   const { filter, ledger, failure, loading, reload, setFilter, loadOlder } = useRetconLedger();
+  const authorship = useRequest(() => taleweft.authorship.get(), []).data;
   return (
     <Page
       title="Retcons"
@@ -29,7 +31,7 @@ export function RetconLedgerPage() {
             look="tall"
             rows={ledger.rows}
             rowKey={({ recordId }) => recordId}
-            renderRow={(row) => <LedgerRow row={row} />}
+            renderRow={(row) => <LedgerRow row={row} isOthersWork={authorship?.isOriginalAuthor === false} />}
           />
         )}
         {/* Beneath the rows, where the author is when older ones could not be read. */}

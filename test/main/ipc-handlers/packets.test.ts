@@ -71,11 +71,17 @@ test('a reading that was left goes on where it stopped, and counts as a repeat o
       await ask(1, 'packet:accept', documentId, index, nothingFound, SOURCE, MODEL, 4000);
     }
     const view = await ask(1, 'packet:view', documentId, ` ${MODEL.toUpperCase()}`, 4000);
-    return [view.packets.filter(({ isAnswered }) => isAnswered).length, view.history.repeats.length];
+    const [latest] = await ask(1, 'ingestion:listRuns');
+    return [
+      view.packets.filter(({ isAnswered }) => isAnswered).length,
+      view.history.repeats.length,
+      latest?.passagesLeft,
+    ];
   };
   expect(packets.length).toBeGreaterThan(1);
-  expect(await answerPackets(0, 1)).toEqual([1, 0]);
-  expect(await answerPackets(1)).toEqual([packets.length, 1]);
+  const ofOthers = packets.slice(1).flatMap(({ labels }) => labels).length;
+  expect(await answerPackets(0, 1)).toEqual([1, 0, ofOthers]);
+  expect(await answerPackets(1)).toEqual([packets.length, 1, 0]);
   expect((await ask(1, 'packet:view', documentId, 'Another', 4000)).packets.some(({ isAnswered }) => isAnswered)).toBe(
     false,
   );

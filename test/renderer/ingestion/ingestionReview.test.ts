@@ -5,6 +5,7 @@ import { UNCHOSEN_REFUSAL_MARK } from '../../../src/shared/ai/constants';
 import type { TaskRecord } from '../../../src/shared/types/app/task';
 import type { ChapterSpineSummary } from '../../../src/shared/types/ingestion/chapterSpine';
 import type { CandidateStatus } from '../../../src/shared/types/ingestion/ingestion';
+import type { ListedRun } from '../../../src/shared/types/ingestion/ingestionRun';
 import type { PromotionSummary } from '../../../src/shared/types/ingestion/promotion';
 import type { BookRecord } from '../../../src/shared/types/sections/book';
 import { emptySeriesForEachTest } from '../../main/emptySeries';
@@ -72,6 +73,15 @@ test('quick keys rule on one candidate after the other, and the focus goes on wi
   await page.getByRole('searchbox').pressSequentially('oar 7');
   await row('Oar 77').waitFor();
   expect(titlesThatAre('approved')).toHaveLength(21);
+});
+
+test('a page that has nothing yet names the text whose reading broke off', async () => {
+  const run = {
+    ...{ id: 'b', kind: 'ingest', provider: 'ollama', startedAt: '2026-01-01T10:00:00.000Z' },
+    ...{ state: 'cancelled', modelsUsed: [] as string[], textTitle: 'salt.md' },
+  } as ListedRun;
+  const { sees } = await openReview(0, { 'ingestion:listRuns': () => [run] });
+  await sees('“salt.md” was not read to its end. Read the same file again with the same models');
 });
 
 test('keys pass over what was merged into another, unless she looks at just that', async () => {

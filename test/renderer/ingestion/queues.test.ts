@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
+import { declareAuthorship } from '../../../src/main/db/queries/facts/authorship';
 import { type FactInput, getFact, upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import * as claims from '../../../src/main/db/queries/facts/citationReviewQueue';
 import { insertDocumentIfNew } from '../../../src/main/db/queries/facts/documents';
@@ -252,3 +253,16 @@ test('the ledger adds older retcons to those shown, and a search drops the chose
   await main.getByLabel('Search').fill('Varrick');
   await sees('No retcons match “Varrick” + kind character — clear filters.');
 });
+
+test.each([true, false])(
+  "a replaced value is called someone else's only in their story: %s",
+  async (isOriginalAuthor) => {
+    const { main, sees } = await openQueue('/retcons', () => {
+      const replaced = { subjectKind: 'character', subjectRef: 'Mara', supersededBy: 'tool' } as const;
+      archiveRecord({ ...replaced, field: 'occupation', supersededValue: 'cook', origin: 'revealed', inCanon: true });
+      declareAuthorship({ isOriginalAuthor, declaredBy: 'human', source: 'settings' });
+    });
+    await sees('showing 1 of 1 retcon');
+    await expect.poll(() => main.getByText('WAS IMPORTED CANON').count()).toBe(isOriginalAuthor ? 0 : 1);
+  },
+);

@@ -307,7 +307,9 @@ test('what was typed before a crash can be given up with the window', async () =
   };
   guardUnsavedTyping(window as unknown as DesktopWindow);
   const lost = { title: 'Harbour', intent: '', body: 'Rain.' };
-  const { id, press, prose } = await openChapter({ Harbour: 'Fog.' }, { 'section:getTyped': () => lost });
+  const { id, page, press, prose } = await openChapter({ Harbour: '' }, { 'section:getTyped': () => lost });
+  await page.getByText('What you last typed here was never saved.').waitFor();
+  expect(await page.getByText('Nothing written yet').count()).toBe(0);
   await press('Edit');
   expect(await prose.inputValue()).toBe('Rain.');
   await expect.poll(() => getTypedChapter(id)).toEqual(lost);
@@ -388,6 +390,9 @@ test('a chapter that was planned here is not called written here once a file has
   updateChapter(id, { documentId: storeText('salt', text, 'salt').id, charStart: 0, charEnd: text.length });
   await push('ready:navigate', '/');
   await push('ready:navigate', `/chapter/${id}`);
+  await page.getByText('Detected in your manuscript', { exact: true }).waitFor();
+  await push('ready:navigate', '/arrangements');
+  await page.getByRole('tab', { name: 'All chapters' }).click();
   await page.getByText('Detected in your manuscript', { exact: true }).waitFor();
 });
 

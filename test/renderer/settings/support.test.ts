@@ -3,7 +3,7 @@ import { SUPPORT_TO } from '../../../src/shared/support/makerAddresses';
 import type { LogFileRow, SupportBundle } from '../../../src/shared/types/app/support';
 import type { TaskRecord } from '../../../src/shared/types/app/task';
 import type { CandidateListing } from '../../../src/shared/types/ingestion/candidate';
-import type { IngestionRun } from '../../../src/shared/types/ingestion/ingestionRun';
+import type { IngestionRun, ListedRun } from '../../../src/shared/types/ingestion/ingestionRun';
 import { faultsOf } from '../faultsOf';
 import { type Answers, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
@@ -157,6 +157,35 @@ test('a reading that had nothing left to ask leaves the word to the one whose fi
   await push('task:update', { ...ended, coverage: { read: 0, sent: 0 } } as TaskRecord);
   await shows('That finished, but nothing new came out of it');
   expect(await page.getByRole('button', { name: 'Review them' }).count()).toBe(1);
+});
+
+test.each<{ last: string; ended: Partial<ListedRun>; says: string }>([
+  {
+    last: 'had all its answers from before',
+    ended: { state: 'done', chunksSubmitted: 0, chunksFailed: 0, candidatesCreated: 2 },
+    says: 'Your story bible is ready — 2 things to review',
+  },
+  {
+    last: 'broke off, and they are of an earlier one',
+    ended: { state: 'failed', candidatesCreated: 0 },
+    says: '2 things found earlier still wait for you.',
+  },
+  {
+    last: 'was pasted, and only in part',
+    ended: { state: 'done', candidatesCreated: 1, passagesLeft: 174, modelsUsed: ['My app'] },
+    says: 'name “My app” again: what it has answered is marked. 2 things to review so far.',
+  },
+])('findings that wait are told where the last reading $last', async ({ ended, says }) => {
+  const { press, shows } = await openWith({
+    'ingestion:listRuns': () => [run(ended)],
+    'ingestion:listCandidates': (filter) => ({
+      ...{ rows: [], page: 0, selectable: 0, counts: { pending: 2 }, types: [], awaitingPromotion: 0 },
+      matching: filter?.reading && ended.state === 'failed' ? 0 : 2,
+    }),
+  });
+  await shows(says);
+  await press('Review them');
+  await shows('Ingestion Review');
 });
 
 test('a long log opens at its last line, and one that has gone meanwhile is not called empty', async () => {

@@ -34,6 +34,8 @@ const SENTENCES: Record<string, string> = {
   MODULE_NOT_FOUND: RESTART_NEEDED,
   SQLITE_FULL: DISK_FULL,
   SQLITE_IOERR: DISK_FAILED,
+  // The file beside a database that its connections share found no room.
+  SQLITE_IOERR_SHMSIZE: DISK_FULL,
   SQLITE_CORRUPT: DAMAGED_OR_UNREADABLE,
   SQLITE_CORRUPT_VTAB: SEARCH_DAMAGED,
   SQLITE_NOTADB: DAMAGED,
@@ -59,6 +61,8 @@ function sentenceFor(failure: unknown): string | undefined {
   const code = String((failure as NodeJS.ErrnoException | undefined)?.code);
   return SENTENCES[code] ?? SENTENCES[code.split('_', 2).join('_')] ?? (isOurFault(failure) ? OUR_FAULT : undefined);
 }
+
+export const isDiskFull = (failure: unknown): boolean => sentenceFor(failure) === DISK_FULL;
 
 /** A failure as the author is told of it. Words that a sentence takes the place of go to the log. */
 export function failureMessage(failure: unknown): string {

@@ -1,6 +1,8 @@
+import { hasAuthoredBody } from '../../../shared/sections/sectionBody';
 import { familyRoot } from '../../../shared/sections/sectionLineage';
-import { isBranchedSection, type RosterEntry } from '../../../shared/types/sections/section';
+import { isBranchedSection, originOfWords, type RosterEntry } from '../../../shared/types/sections/section';
 import { listArrangements } from '../../db/queries/sections/arrangements';
+import { getChapter } from '../../db/queries/sections/chapters';
 import { type OutlineRow, outlineOf } from '../../db/queries/sections/spine';
 
 type SortKey = readonly (string | number)[];
@@ -16,6 +18,9 @@ function compareRosterKeys(a: SortKey, b: SortKey): number {
   if (differing < 0) return 0;
   return (a[differing] as string) < (b[differing] as string) ? -1 : 1;
 }
+
+/** The outline has no prose. Only a chapter that was planned or edited here, and stands in a file as well, is asked for it. */
+const hasOwnText = (id: string): boolean => hasAuthoredBody(getChapter(id)?.bodyText ?? '');
 
 /** Every section of a book in an order that no arrangement moves, each with its place in the chosen arrangement. */
 export function listChapterRoster(bookId: string, arrangementId: string | null): RosterEntry[] {
@@ -38,7 +43,7 @@ export function listChapterRoster(bookId: string, arrangementId: string | null):
         isVariant: isBranchedSection(row),
         branchReason: row.branchReason,
         hasSpan: row.charStart !== null,
-        origin: row.origin,
+        origin: originOfWords(row, () => hasOwnText(row.id)),
         depth,
       };
       return { entry, key: rosterSortKey(row, byId.get(rootId) ?? row, depth) };

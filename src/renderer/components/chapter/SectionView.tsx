@@ -114,7 +114,7 @@ export function SectionView({
         </Callout>
       )}
       {body === '' ? (
-        <p className="text-muted">{`Nothing written yet. Choose Edit to start this ${noun}.`}</p>
+        !hasRecovered && <p className="text-muted">{`Nothing written yet. Choose Edit to start this ${noun}.`}</p>
       ) : (
         <Prose ref={prose} text={body} number={number} title={title} startAt={startAt} />
       )}

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { counted } from '../../../shared/common/counted';
 import { LOG_MISSING_NOTE, logWhenLabel } from '../../../shared/support/logWords';
 import { narrateTask, READ_THE_REST, type TaskNarration } from '../../../shared/tasks/taskNarration';
 import type { IngestionRun, ListedRun } from '../../../shared/types/ingestion/ingestionRun';
@@ -11,7 +12,10 @@ import { SupportReportDialog } from '../support/SupportReportDialog';
 
 interface LastRun {
   run: ListedRun;
-  /** How much of what it found has neither been ruled on nor, once approved, promoted. */
+  /**
+   * How much of what it found has neither been ruled on nor, once approved, promoted. One that broke off has found nothing
+   * yet, and a pasted one is the last of several: neither must hide what waits of those before it, so there it is all.
+   */
   waiting: number;
   /** Whether anything was promoted yet, of this reading or of an earlier one. */
   hasAdded: boolean;
@@ -22,14 +26,14 @@ const hadNothingToAsk = ({ state, chunksSubmitted, error }: IngestionRun): boole
   state === 'done' && chunksSubmitted === 0 && !error;
 
 /**
- * A reading that had nothing left to ask is no news, and must not hide what waits of an earlier one. But it shows that its
- * text is read whole, so whatever broke off before it has nothing to tell either.
+ * A reading that had nothing left to ask is no news unless kept answers told it something, and must not hide what waits of
+ * an earlier one. But it shows that its text is read whole, so whatever broke off before it has nothing to tell either.
  */
 function isNews(run: IngestionRun, at: number, newestFirst: readonly IngestionRun[]): boolean {
   const isReadWhole = newestFirst
     .slice(0, at)
     .some((later) => hadNothingToAsk(later) && later.documentId === run.documentId);
-  return !hadNothingToAsk(run) && (run.state === 'done' || !isReadWhole);
+  return (!hadNothingToAsk(run) || run.candidatesCreated > 0) && (run.state === 'done' || !isReadWhole);
 }
 
 /**
@@ -43,14 +47,17 @@ export const useLastRun = () =>
     const run = ended.find(isNews);
     if (!run) return null;
     const review = await readReview(run).catch(() => ({ waiting: run.candidatesCreated, hasAdded: true }));
-    const isSettled = run.state === 'done' && !run.chunksFailed && review.waiting === 0;
+    const isSettled = run.state === 'done' && !run.chunksFailed && !run.passagesLeft && review.waiting === 0;
     return isSettled && (await hasFoundAnything(run)) ? null : { run, ...review };
   }, []);
 
-async function readReview({ id, candidatesCreated }: IngestionRun): Promise<Omit<LastRun, 'run'>> {
+async function readReview({ id, state, candidatesCreated, passagesLeft }: ListedRun): Promise<Omit<LastRun, 'run'>> {
   const pending = await taleweft.ingestion.listCandidates({ status: 'pending', reading: id });
   const { matching, awaitingPromotion, counts } = pending;
-  const waiting = Math.min(matching + awaitingPromotion, candidatesCreated);
+  const waiting =
+    state === 'done' && !passagesLeft
+      ? Math.min(matching + awaitingPromotion, candidatesCreated)
+      : (counts.pending ?? 0) + awaitingPromotion;
   return { waiting, hasAdded: (counts.approved ?? 0) > awaitingPromotion };
 }
 
@@ -84,8 +91,18 @@ function narrateRun({ run, waiting }: LastRun): TaskNarration {
   );
 }
 
+/** Packets are marked by the name that she typed then, which nobody remembers after a while. */
+const goOnPasting = (model: string): string =>
+  `To go on, choose “With your own AI (free)…” in Ingestion Review and the same file, and name “${model}” again: what it has answered is marked.`;
+
 function describeRun(last: LastRun, finished: string): { headline: string; text: string } {
   const { run, waiting, hasAdded } = last;
+  if (run.state === 'done' && run.passagesLeft) {
+    const left = `${counted(run.passagesLeft, 'passage')} ${run.passagesLeft === 1 ? 'has' : 'have'} no answer yet.`;
+    const found = waiting > 0 && `${counted(waiting, 'thing')} to review so far.`;
+    const text = [left, goOnPasting(run.modelsUsed.join()), found].filter(Boolean).join(' ');
+    return { headline: 'Your own AI has read only a part of this', text };
+  }
   if (run.state === 'done') {
     const untouched = hasAdded ? '' : 'Nothing has been added yet — that part is yours.';
     const state = waiting < run.candidatesCreated ? 'You have been through the rest.' : untouched;
@@ -94,7 +111,11 @@ function describeRun(last: LastRun, finished: string): { headline: string; text:
   }
   const headline = run.state === 'cancelled' ? 'The last run was stopped' : "The last run didn't finish";
   const wayOn = run.state === 'failed' ? run.error : READ_THE_REST;
-  const text = [finished && `${finished}.`, 'Nothing was added to your story bible.', wayOn].filter(Boolean).join(' ');
+  const before =
+    waiting > 0 && `${counted(waiting, 'thing')} found earlier still ${waiting === 1 ? 'waits' : 'wait'} for you.`;
+  const text = [finished && `${finished}.`, 'Nothing was added to your story bible.', wayOn, before]
+    .filter(Boolean)
+    .join(' ');
   return { headline, text };
 }
 
@@ -116,8 +137,8 @@ export function LastRunCard({ last }: { last: LastRun }) {
 
   useEffect(
     () =>
-      taleweft.on('task:update', ({ id, kind, state, coverage }) => {
-        const isNoNews = state === 'running' ? id !== run.id : isDone && coverage?.sent === 0;
+      taleweft.on('task:update', ({ id, kind, state, coverage, outcome }) => {
+        const isNoNews = state === 'running' ? id !== run.id : isDone && coverage?.sent === 0 && !outcome?.count;
         if (kind === 'ingest' && !isNoNews) setIsOutdated(true);
       }),
     [run.id, isDone],
@@ -145,10 +166,12 @@ export function LastRunCard({ last }: { last: LastRun }) {
         )}
       </div>
       <div className="flex flex-wrap gap-2">
-        <Button small tone="quiet" onClick={() => show('log')}>
-          View log
-        </Button>
-        {isDone && waiting > 0 && (
+        {run.logPath !== '' && (
+          <Button small tone="quiet" onClick={() => show('log')}>
+            View log
+          </Button>
+        )}
+        {waiting > 0 && (
           <Button small tone="accent" onClick={() => navigate('/ingestion')}>
             Review them
           </Button>

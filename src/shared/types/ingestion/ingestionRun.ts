@@ -32,6 +32,8 @@ export interface ListedRun extends IngestionRun {
   isAwaited?: boolean;
   /** The title of the text that was read. */
   textTitle?: string;
+  /** Of the latest reading, where its answers are pasted: how many passages of the text have none yet. */
+  passagesLeft?: number;
 }
 
 /** Which readings a fact came from. */

@@ -25,6 +25,18 @@ export const SECTION_ORIGIN_LABEL: Record<string, string> = {
 };
 export const sectionOriginLabel = (origin: string): string => SECTION_ORIGIN_LABEL[origin] ?? `Recorded as “${origin}”`;
 
+/** Where the words of a section come from today. Its stored origin says only how its row began, or who named it last. */
+export function originOfWords(
+  { origin, documentId }: Pick<SectionRow, 'origin' | 'documentId'>,
+  hasOwnText: () => boolean,
+): string {
+  // A chapter that the author adds is stored as "imported" until she writes in it, but lies in no document.
+  if (origin === 'imported' && documentId === null) return 'authored';
+  // She has planned it here, and a file has brought its words.
+  if (origin === 'authored' && documentId !== null && !hasOwnText()) return 'detected';
+  return origin;
+}
+
 /** How a variant's text stands against the text it was branched from. */
 export interface SectionDivergence {
   isVariant: boolean;
@@ -89,6 +101,7 @@ export interface RosterEntry {
   isVariant: boolean;
   branchReason: string;
   hasSpan: boolean;
+  /** That of its words. */
   origin: string;
   depth: number;
 }

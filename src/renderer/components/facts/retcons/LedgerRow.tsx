@@ -13,7 +13,8 @@ function inOneText({ subjectRef, field }: RetconLedgerRow, value: string | null)
   return shown.kind === 'list' ? shown.items.join(', ') : value;
 }
 
-export function LedgerRow({ row }: { row: RetconLedgerRow }) {
+/** What a text said is someone else's only where the whole story is: most authors read in their own novel. */
+export function LedgerRow({ row, isOthersWork }: { row: RetconLedgerRow; isOthersWork: boolean }) {
   const { origin, evidenceCount, contextCount } = row;
   const stands = row.currentValue === row.supersededValue;
   const pointers = contextCount > 0 ? `, plus ${contextCount} context pointer(s)` : '';
@@ -28,7 +29,7 @@ export function LedgerRow({ row }: { row: RetconLedgerRow }) {
           </Badge>
         )}
         {stands && <StandingBadge />}
-        {row.wasImportedCanon && (
+        {isOthersWork && row.wasImportedCanon && (
           <Badge tone="warning" hint="The replaced value came from imported canon — someone else's material.">
             WAS IMPORTED CANON
           </Badge>
