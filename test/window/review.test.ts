@@ -126,9 +126,12 @@ test('a new author sets up a model, has her book read, and rules on what was fou
 
   await press('Open Settings');
   const models = page.getByRole('group', { name: 'Models for Ollama (on this computer)', exact: true });
+  // On a busy machine the local server may answer later than the page waits for it.
+  await page.addLocatorHandler(models.getByRole('button', { name: 'Try again' }), (again) => again.press('Enter'));
   for (const job of ['First pass', 'Main reading', 'Second look'])
     await models.getByLabel(job).selectOption('qwen2.5:7b');
-  await models.getByRole('button', { name: 'Save these models' }).click();
+  // By key: what is found out about the models moves the button, at times between the two halves of a click.
+  await models.getByRole('button', { name: 'Save these models' }).press('Enter');
   await press(/^Use Ollama .*to read my notes/);
   await models.getByText('Reads your notes', { exact: true }).waitFor();
   await goTo('Dashboard');
@@ -143,7 +146,7 @@ test('a new author sets up a model, has her book read, and rules on what was fou
 
   await ruleOnFindings(page);
   await application.close();
-}, 120_000);
+});
 
 test('an author with no AI set up does the same by pasting packets', async () => {
   const { standIn, environment, stop } = await startProviders();
@@ -163,4 +166,4 @@ test('an author with no AI set up does the same by pasting packets', async () =>
   await ruleOnFindings(page);
   expect(standIn.questions).toEqual([]);
   await application.close();
-}, 120_000);
+});

@@ -39,9 +39,16 @@ const READERS: { [Field in keyof BibleLists]: () => Promise<BibleLists[Field]> }
 export const emptyBibleLists = (): BibleLists =>
   ({ seriesBible: null, ...Object.fromEntries(Object.values(LIST_FIELD).map((field) => [field, []])) }) as BibleLists;
 
-export async function readBibleLists(): Promise<BibleLists> {
-  const read = Object.entries(READERS).map(async ([field, reader]) => [field, await reader()]);
-  return Object.fromEntries(await Promise.all(read));
+/**
+ * The lists come together, when the slowest is there. What was saved meanwhile is on the page by then, and they may have
+ * been read before it: then they are read again. `held` answers what the page shows.
+ */
+export async function readBibleLists(held: () => BibleLists): Promise<BibleLists> {
+  const [before, sameSeries] = [held(), noteSeries()];
+  const fields = Object.keys(READERS) as (keyof BibleLists)[];
+  const read = await Promise.all(fields.map(async (field) => [field, await READERS[field]()]));
+  const isOvertaken = fields.some((field) => held()[field] !== before[field]);
+  return isOvertaken && sameSeries() ? readBibleLists(held) : Object.fromEntries(read);
 }
 
 type Written = BibleLists & { selection: readonly BriefSelectionRef[] };
@@ -80,7 +87,7 @@ async function listOnceStored(kind: ListKind, from: readonly string[], to: strin
  * Each action sends one write and then reads back what it changed: what the page shows is always what was
  * stored, never a guess made ahead of the answer. A failure of either request reaches the caller.
  */
-export function recordWrites(set: SetState, readAllAgain: () => Promise<void>) {
+export function recordWrites(set: SetState, get: () => BibleLists, readAllAgain: () => Promise<void>) {
   /** `ticksOf` names the records that the write removed or renamed, and the name under which they live on. */
   async function write<Answer>(
     kind: ListKind | 'seriesBible',
@@ -95,7 +102,7 @@ export function recordWrites(set: SetState, readAllAgain: () => Promise<void>) {
     }
     const field = kind === 'seriesBible' ? kind : LIST_FIELD[kind];
     // The other lists hold names too, as that of who is present in a scene.
-    const stored = to === null ? { [field]: await READERS[field]() } : await readBibleLists();
+    const stored = to === null ? { [field]: await READERS[field]() } : await readBibleLists(get);
     if (sameSeries()) set(() => stored);
     return answer;
   }
@@ -162,7 +169,7 @@ export function recordWrites(set: SetState, readAllAgain: () => Promise<void>) {
       });
       if (isListed) return;
       // Its rename has not reached the lists yet.
-      const lists = await readBibleLists();
+      const lists = await readBibleLists(get);
       if (sameSeries()) set(() => lists);
     },
     renameCharacter: rename('character', 'renameCharacter'),

@@ -62,24 +62,36 @@ export const useWritingStore = create<WritingState>((set, get) => {
   const selectedOf = (kind: ListKind): string[] =>
     get().selection.flatMap((tick) => (tick.kind === kind ? [tick.ref] : []));
 
+  /** An older one gives way to it, and whoever waits for that waits for this. */
+  let newestReading = Promise.resolve();
+
+  async function readWorld(): Promise<Partial<SeriesState>> {
+    const sameSeries = noteSeries();
+    try {
+      const series = await taleweft.series.getActive();
+      const lists = await readBibleLists(get);
+      if (!sameSeries()) return {};
+      const ticks = series && get().ticksOf === null && { ...readTicks(series.id, lists), ticksOf: series.id };
+      return { ...lists, ...ticks, worldFailure: null, worldLoaded: true };
+    } catch (failure) {
+      console.error('Failed to load world data:', failure);
+      return sameSeries() ? { worldFailure: unwrapIpcMessage(failure) } : {};
+    }
+  }
+
   return {
     ...emptySeries(),
-    ...recordWrites(set, () => get().loadWorldData()),
+    ...recordWrites(set, get, () => get().loadWorldData()),
     ...conversationActions(set, get),
     neo4jState: 'disconnected',
     setNeo4jState: (neo4jState) => set({ neo4jState }),
 
-    async loadWorldData() {
-      const sameSeries = noteSeries();
-      try {
-        const [lists, series] = await Promise.all([readBibleLists(), taleweft.series.getActive()]);
-        if (!sameSeries()) return;
-        const ticks = series && get().ticksOf === null && { ...readTicks(series.id, lists), ticksOf: series.id };
-        set({ ...lists, ...ticks, worldFailure: null, worldLoaded: true });
-      } catch (failure) {
-        console.error('Failed to load world data:', failure);
-        if (sameSeries()) set({ worldFailure: unwrapIpcMessage(failure) });
-      }
+    loadWorldData() {
+      const reading: Promise<void> = readWorld().then((found) =>
+        reading === newestReading ? set(found) : newestReading,
+      );
+      newestReading = reading;
+      return reading;
     },
 
     setSelected(kind, refs) {

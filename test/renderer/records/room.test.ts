@@ -77,6 +77,34 @@ test('a delete that fails says why and can be tried again', async () => {
   expect(await confirm.isEnabled()).toBe(true);
 });
 
+test('a reading of the bible that was begun before a delete does not bring the record back', async () => {
+  const slow = heldBack();
+  let readings = 0;
+  let roles = ['Cook', 'Mate'];
+  const { page, push } = await openAt('/writers-room', {
+    'writing:getRoles': () => roles.map((name) => ({ name, content: '' })),
+    'writing:getEvents': async () => {
+      readings += 1;
+      if (readings === 2) await slow.until;
+      return [];
+    },
+    'writing:deleteRole': (name) => {
+      roles = roles.filter((other) => other !== name);
+    },
+  });
+  const button = (name: string) => page.getByRole('region', { name: 'Roles' }).getByRole('button', { name });
+  await button('Roles 2').click();
+  await push('writing:draftSaved', { filename: 'harbour.md', episodeNumber: 1, version: 1, stage: 'draft' });
+  await expect.poll(() => readings).toBe(2);
+  await button('Delete').first().click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await button('Roles 1').waitFor();
+  // Only a reading that was begun after the delete finds these too.
+  roles.push('Pilot', 'Smith');
+  slow.arrive();
+  await button('Roles 3').waitFor();
+});
+
 test('after a delete by key the focus stays in the list, at its heading or in the search that found the last row', async () => {
   let roles = ['Cook', 'Mate', 'Pilot', 'Smith'];
   const { page } = await openAt('/writers-room', {

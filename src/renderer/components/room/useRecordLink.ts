@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useSearchParams } from 'react-router';
+import { useLocation, useSearchParams } from 'react-router';
 import { type EditorBackedType, isEditorBacked, readRecordLink } from '../../../shared/app/links';
 import type { BibleLists } from '../../stores/recordWrites';
 import { useWritingStore } from '../../stores/writingStore';
@@ -44,6 +44,8 @@ function editorOf(type: EditorBackedType, key: string, tab: string | null, lists
  */
 export function useRecordLink(openEditor: (editor: OpenEditor) => void): { problem: string; dismiss(): void } {
   const isConnected = useWritingStore(({ neo4jState }) => neo4jState === 'connected');
+  // A new one for each visit, also when the same link is followed again before the page was drawn without it.
+  const visit = useLocation();
   const [params, setParams] = useSearchParams();
   const [problem, setProblem] = useState('');
   const [open, tab] = [params.get('open'), params.get('tab')];
@@ -71,7 +73,7 @@ export function useRecordLink(openEditor: (editor: OpenEditor) => void): { probl
     return () => {
       isCurrent = false;
     };
-  }, [isConnected, open, tab]);
+  }, [isConnected, visit]);
 
   return { problem, dismiss: () => setProblem('') };
 }

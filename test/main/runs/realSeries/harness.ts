@@ -12,6 +12,9 @@ import { databasesIn, generateInstallation } from './installation';
 
 /** Starts the built program on a generated installation. Each case gets it fresh. */
 
+/** For runs that hang: the longest takes a minute on a busy machine, and three on an overloaded one. */
+const PATIENCE_MS = 300_000;
+
 const PROGRAM = join(import.meta.dirname, '../../../../out/main/index.js');
 
 /** The databases of the four series, the user data and the run's working folder. */
@@ -84,7 +87,7 @@ function startProgram(home: string, at: Scratch, start: Start): Promise<{ code: 
     TEMP: temporary,
     ...start.variables(at),
   };
-  const options = { env, cwd: at.cwd, timeout: 150_000, maxBuffer: 2 ** 26 };
+  const options = { env, cwd: at.cwd, timeout: PATIENCE_MS, maxBuffer: 2 ** 26 };
   return new Promise((done) => {
     const child = execFile(process.execPath, [PROGRAM, `--user-data-dir=${at.userData}`], options, (_, out, errors) =>
       done({ code: child.exitCode, output: out + errors }),
@@ -132,7 +135,7 @@ export function testRuns(cases: RunCase[]): void {
   afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 
   for (const { name, model, needsSandbox, next = [], ...first } of cases) {
-    test(name, async (context) => {
+    test(name, { timeout: 2 * PATIENCE_MS }, async (context) => {
       if (needsSandbox) await skipWithoutSandbox(context);
       const [home, userData] = [homeIn(), userDataIn()];
       rmSync(home, { recursive: true, force: true, maxRetries: 5 });
