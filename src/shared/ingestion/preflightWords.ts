@@ -89,7 +89,7 @@ export const readingRemarks = (sheet: IngestPreflight): SheetRemark[] => [
 /** What the text lacks of its book may have been cut, or stand in another file, and only she knows which. */
 function chaptersLeaving(leaving: readonly string[]): string | null {
   if (leaving.length === 0) return null;
-  return `This text lacks ${listTitles(leaving)}. Read as all of your novel, it takes ${leaving.length === 1 ? 'that chapter' : 'those chapters'} out of the book, to stand beside it. If it brings only some chapters, cancel, and choose “${materialLabel(CHAPTER_DRAFT)}”: then what it lacks stays.`;
+  return `This text lacks ${listTitles(leaving)}. Read as all of your novel, it takes ${leaving.length === 1 ? 'that chapter' : 'those chapters'} out of the book, to stand beside it. If it brings only some chapters, don’t run it, and read it as “${materialLabel(CHAPTER_DRAFT)}”: then what it lacks stays.`;
 }
 
 /** What she would otherwise hear after the reading, when the book has followed the text, or has not. */

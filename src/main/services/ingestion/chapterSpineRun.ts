@@ -96,7 +96,9 @@ export async function followText(documentId: string): Promise<DocumentSpineResul
   if (spine.confidence === 'high') {
     const persisted = await followChapters(documentId, spine, drafts);
     await finishInSlices(takeOverInSteps(documentId));
-    return resultOf(document, spine, persisted);
+    // Called returning chapters, and no book has any of them. Of what she has deleted, nothing more is to be said.
+    const isWaiting = !persisted && getChapterStarts(documentId).length === 0;
+    return { ...resultOf(document, spine, persisted), ...(isWaiting && { isWaiting }) };
   }
   const hasChapters = spine.chapters.length > 0 || drafts.some(isShownInBook);
   if (!hasChapters) await replaceDrafts(documentId, drafts);

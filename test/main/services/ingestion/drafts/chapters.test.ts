@@ -64,6 +64,23 @@ test('she is told what a draft has changed', async () => {
   expect(await read(draft)).toMatchObject({ new: ['Bridge'], cut: ['Well'], moved: ['Ford'], kept: [], leftOut: [] });
 });
 
+test('what she has moved stays there when a draft moves another chapter', async () => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well'));
+  reorderSections(firstBook(), ['Storm', 'Well'].map(idOf));
+  const draft = novel('Storm', 'Tower', 'Ford', 'Ledger', 'Mill', 'Well');
+  expect(await read(draft)).toMatchObject({ moved: ['Mill'] });
+  expect(told()).toEqual(['Storm', 'Well', 'Tower', 'Ford', 'Ledger', 'Mill']);
+});
+
+test('the draft before a chapter was cut brings all of them back, also beneath numerals alone', async () => {
+  const withNumerals = (...chapters: string[]) => novel(...chapters).replace(/^([IVX]+)\. \w+$/gm, '$1');
+  const first = withNumerals('Storm', 'Tower', 'Mill', 'Ford', 'Ledger');
+  await read(first);
+  await read(withNumerals('Storm', 'Tower', 'Ford', 'Ledger'));
+  await read(first);
+  expect(told()).toEqual(['Storm', 'Tower', 'Mill', 'Ford', 'Ledger']);
+});
+
 test('what she made of a chapter stays with it in every draft', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger'));
   setSectionIntent(idOf('Storm'), 'They quarrel.');
