@@ -2,7 +2,7 @@ import type { Steps } from '../../../shared/common/steps';
 import { CHAPTER_DRAFT, isBesideTheBook } from '../../../shared/ingestion/sourceAnswers';
 import type { ChapterForecast, ChapterSpine } from '../../../shared/types/ingestion/chapterSpine';
 import type { StoredDocument } from '../../../shared/types/ingestion/document';
-import { holdsPhrase, listDocumentHeads } from '../../db/queries/facts/documents';
+import { getDocument, listDocumentHeads } from '../../db/queries/facts/documents';
 import { getBookOfText } from '../../db/queries/sections/chapterSpans';
 import { detectChapters } from '../sections/detection/chapterDetection';
 import { finishInSlices } from '../tasks/inSlices';
@@ -28,7 +28,8 @@ function* listKin({ id, content }: StoredDocument): Steps<Set<string>> {
   const kin = new Set<string>();
   for (const head of listDocumentHeads()) {
     yield;
-    if (head.id !== id && holdsPhrase(head.id, sought)) kin.add(head.id);
+    const other = head.id === id ? '' : (getDocument(head.id)?.content ?? '');
+    if (sought.some((phrase) => other.includes(phrase))) kin.add(head.id);
   }
   return kin;
 }

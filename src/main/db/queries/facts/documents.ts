@@ -21,19 +21,6 @@ export function listDocumentHeads() {
 export const getDocument = (id: string): StoredDocument | null =>
   getDatabase().select().from(documents).where(eq(documents.id, id)).get() ?? null;
 
-/** Whether a text has one of these phrases to the letter. */
-export const holdsPhrase = (id: string, phrases: readonly string[]): boolean =>
-  getDatabase()
-    .select({ id: documents.id })
-    .from(documents)
-    .where(
-      and(
-        eq(documents.id, id),
-        sql`EXISTS (SELECT 1 FROM json_each(${JSON.stringify(phrases)}) WHERE instr(${documents.content}, value))`,
-      ),
-    )
-    .get() !== undefined;
-
 export const getDocumentByHash = (contentHash: string): StoredDocument | null =>
   getDatabase().select().from(documents).where(eq(documents.contentHash, contentHash)).get() ?? null;
 
