@@ -23,12 +23,11 @@ function withoutStrays<Heading extends Candidate>(
     if (!isDoubtful(heading, at)) return true;
     const { number, isLabelled, isListed, opensPart } = heading;
     const [next, afterNext] = [headings[at + 1]?.number, headings[at + 2]?.number];
-    const isUsual = isLabelled === areLabelled;
-    if (number === 1 && last > 1) return isUsual && !isListed && (opensPart || (next ?? 1) <= 2);
+    if (number === 1 && last > 1) return isLabelled === areLabelled && !isListed && (opensPart || (next ?? 1) <= 2);
     // A draft may have cut what stood between the two.
     if (number > last && next === number + 1) return true;
     if (number !== last + 1) return false;
-    if (next === undefined || (next === 1 && last > 0)) return isUsual || !mayBeInitial(heading);
+    if (next === undefined || (next === 1 && last > 0)) return true;
     // A smaller one that follows is itself a stray.
     return next > number || (next < number && (afterNext ?? number + 1) === number + 1);
   }
