@@ -161,8 +161,8 @@ export function leaveSlotsToPlacedRelative(sectionId: string, bookId: string): v
  * book counts, or else the first. With `placesVariants` the book takes that version, without it keeps its own.
  */
 function takeOrder(bookId: string, orderedIds: readonly string[], placesVariants: boolean): void {
-  const { rootOf, placedIn: versionInBook } = familiesIn(outlineOf(bookId));
-  const standing = (id: string): OutlineRow | undefined => versionInBook(rootOf(id));
+  const { rootOf, placedIn: holderOf } = familiesIn(outlineOf(bookId));
+  const standing = (id: string): OutlineRow | undefined => holderOf(rootOf(id));
   const chosen = new Map<string, string>();
   for (const id of orderedIds) if (!chosen.has(rootOf(id)) || standing(id)?.id === id) chosen.set(rootOf(id), id);
   const listed = orderedIds.filter((id) => chosen.get(rootOf(id)) === id);
