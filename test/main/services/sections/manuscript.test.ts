@@ -125,6 +125,14 @@ describe('an assembled manuscript', () => {
   });
 
   test.each([
+    { read: '# Sight\n\nShe saw.', printed: '# 1. Harbour\n\nFog.\n\n# 2. Sight\n\nShe saw.\n' },
+    { read: 'Chapter 9\n\nShe saw.', printed: '# 1. Harbour\n\nFog.\n\nChapter 9\n\nShe saw.\n' },
+  ])('numbers a mere title, unless a text counts its chapters: $read', ({ read, printed }) => {
+    const chapters = [chapter(1, 'Harbour', 'Fog.'), chapter(2, 'Sight', read)];
+    expect(assemble({ headingStyle: 'numbered' }, chapters).text).toBe(printed);
+  });
+
+  test.each([
     { text: 'lines', body: `${LONG}\n“Yes.”\n\t${LONG}`, printed: `${LONG}\n\n“Yes.”\n\n${LONG}` },
     { text: 'verse', body: 'The tide is late,\nthe gate is shut.' },
     { text: 'a text with empty lines', body: `${LONG}\n\nThe tide is late,\nthe gate is shut.` },

@@ -1,10 +1,12 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { DEFAULT_ARRANGEMENT_NAME } from '../../../../shared/types/sections/arrangement';
 import type { BookRecord } from '../../../../shared/types/sections/book';
+import { isInBook } from '../../../../shared/types/sections/section';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { listArrangements } from '../../../db/queries/sections/arrangements';
 import { listBooks } from '../../../db/queries/sections/books';
 import { getBookOfText, listTextsInBook } from '../../../db/queries/sections/chapterSpans';
+import { outlineOf } from '../../../db/queries/sections/spine';
 import { numberingOf } from '../../sections/chapterHeadings';
 import { detectChapters } from '../../sections/detection/chapterDetection';
 import { titleAfter } from './chapterSpine/homeBook';
@@ -43,9 +45,14 @@ interface Part {
   numbers: number[];
 }
 
-/** All the texts that the book shows are asked: a draft may be of its last chapters alone. */
+/**
+ * All the texts that the book shows are asked: a draft may be of its last chapters alone. Where none counts its chapters, as in
+ * an export with mere titles, their places do.
+ */
 function readPart({ id }: BookRecord, readNumbers: NumbersReader): Part {
   const numbers = new Set(listTextsInBook(id).flatMap(readNumbers));
+  if (numbers.size === 0)
+    return { id, numbers: outlineOf(id).flatMap(({ number }) => (isInBook(number) ? number : [])) };
   return { id, numbers: [...numbers].sort((one, other) => one - other) };
 }
 

@@ -51,7 +51,8 @@ export function isWithinText(
 ): boolean {
   const { inBook, inText } = readBoth(row, isWrittenHere, found, content);
   const [hers, told] = [skeletonText(inBook.prose), skeletonText(inText.prose)];
-  return hers.length < told.length && told.includes(hers);
+  // After a crash, her last word may be half of one.
+  return hers.length < told.length && told.includes(hers.trimEnd());
 }
 
 /**

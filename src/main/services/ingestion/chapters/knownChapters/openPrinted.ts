@@ -17,23 +17,33 @@ import type { ReadText, WrittenLine } from './readLines';
 interface PrintedTitle {
   line: WrittenLine;
   title: string;
+  /** The book has no such chapter yet. */
+  isNew?: boolean;
 }
 
 const LEAST_TITLES = 2;
 
 const isTitled = ({ title }: OutlineRow): boolean => !isNumberAlone(title);
 
-/** Behind the mark of Markdown, where most titles are those of the book: any novel may call a chapter "Home". */
+/**
+ * Behind the mark of Markdown, where most titles are those of the book, or half of the book's stand among many new ones: any
+ * novel may call a chapter "Home".
+ */
 function listMarked({ lines }: ReadText, bookTitle: string, titled: readonly OutlineRow[]): PrintedTitle[] {
   const known = new Map(titled.map(({ title }) => [titleForm(title), title]));
   const titleOf = (line: WrittenLine): string | undefined => line.titles.flatMap((form) => known.get(form) ?? [])[0];
   const marked = lines.filter(({ text }) => /^#\s/.test(text));
   const ofBook = marked.filter((line) => titleOf(line) !== undefined);
-  if (ofBook.length * 2 <= marked.length) return [];
+  const hasBook = ofBook.length >= LEAST_TITLES && ofBook.length * 2 >= titled.length;
+  if (!hasBook && ofBook.length * 2 <= marked.length) return [];
   // That of the book stands on its title page.
   return marked
     .filter((line) => ofBook.includes(line) || !isSameTitle(withoutMark(line.text), bookTitle))
-    .map((line) => ({ line, title: titleOf(line) ?? printedTitles(line.text).at(-1) ?? '' }));
+    .map((line) => ({
+      line,
+      title: titleOf(line) ?? printedTitles(line.text).at(-1) ?? '',
+      isNew: !ofBook.includes(line),
+    }));
 }
 
 /** Tells which lines of a text stand alone, as titles do in plain text. */
@@ -88,7 +98,8 @@ function listPrinted({ chapters }: ChapterSpine, read: ReadText): PrintedTitle[]
     const marked = listMarked(read, bookTitle, inBook.filter(isTitled));
     return marked.length > 0 ? marked : listPlain(read, { isAlone, isCounted }, inBook);
   });
-  const most = ofBooks.reduce((one, other) => (other.length > one.length ? other : one), []);
+  const knownIn = (printed: readonly PrintedTitle[]): number => printed.filter(({ isNew }) => !isNew).length;
+  const most = ofBooks.reduce((one, other) => (knownIn(other) > knownIn(one) ? other : one), []);
   return most.length >= LEAST_TITLES ? most : [];
 }
 
