@@ -106,6 +106,17 @@ test('what she made of a chapter stays with it in every draft', async () => {
   expect(told().slice(-2)).toEqual(['Mill 2', 'Ford 2']);
 });
 
+test('an original beside the book keeps its words when a text tells the variant in its place', async () => {
+  await read(novel('Storm', 'Tower', 'Mill'));
+  const original = idOf('Tower');
+  const words = getSection(original)?.body;
+  const darker = spawnVariant(original, 'darker').id;
+  placeSectionInBook(darker);
+  updateSectionBody(darker, `${words} She put the light out for good, and went down to the boats.`);
+  await read(exported()[0] ?? '');
+  expect(getSection(original)?.body).toBe(words);
+});
+
 test('a chapter that an older version has called by its number gets its title from the next draft', async () => {
   const text = withTitlesBeneath(novel('Storm', 'Tower', 'Mill'));
   await read(text);
