@@ -102,6 +102,24 @@ function withEpilogue(chapters: readonly DetectedChapter[], { lines }: Body): De
   ];
 }
 
+/**
+ * Our own export prints "# 4. Salt" for what was typed among chapters that have brought "Chapter 4" from a file. There the
+ * number is the place.
+ */
+function withTyped(chapters: readonly DetectedChapter[], { counting }: Body): DetectedChapter[] {
+  const all = [...chapters];
+  if (all.some(({ headingText }) => headingText.startsWith('#'))) return all;
+  for (const { heading, headingText, charStart } of counting) {
+    if (!/^# \d/.test(headingText) || heading.title === '') continue;
+    const at = all.findIndex((one) => one.charStart < charStart && charStart < one.charEnd);
+    const before = all[at];
+    if (!before || heading.number !== at + 2) continue;
+    const typed = { number: at + 2, title: heading.title, headingText, charStart, charEnd: before.charEnd };
+    all.splice(at, 1, { ...before, charEnd: charStart }, typed);
+  }
+  return all;
+}
+
 /** The page numbers of a converted PDF stand alone and count up as well, if not on every page. */
 function areNumberedPages(chapters: readonly DetectedChapter[], { lettersPerSign }: Body): boolean {
   const numbers = chapters.flatMap(({ headingText }) => (/^\d+$/.test(headingText) ? Number(headingText) : []));
@@ -162,7 +180,7 @@ function spineBy(rule: HeadingRule, body: Body, isSpaced: boolean): RatedSpine {
   const moved = dropped.find(({ charStart }) => charStart === opening[0]?.charStart);
   if (moved) rejected['non-monotonic'] -= 1;
   const counted = [...opening.map((chapter) => ({ ...chapter, ...moved })), ...headed];
-  const chapters = withEpilogue(counted, body).map((chapter, at) => ({ ...chapter, number: at + 1 }));
+  const chapters = withEpilogue(withTyped(counted, body), body).map((chapter, at) => ({ ...chapter, number: at + 1 }));
   const doubts = judgeChapters(chapters, kept, rejected['non-monotonic']);
   // A table of contents may count in figures what the headings count in words. Both together would be the longest count.
   return {
