@@ -22,19 +22,18 @@ function listen(): void {
   new MutationObserver(look).observe(document.body, changes);
 }
 
-/** By then the page has said what there is to say. Measured in the page, whose own clocks are late under load too. */
-const QUIET_MS = 500;
+/**
+ * By then the page has said what there is to say. Between the pauses the page answers the test each time, which takes
+ * as long under load as its own questions do: what she pressed may need several answers before it comes to words.
+ */
+const PAUSES = Array<number>(10).fill(50);
 
 /** Hears the page as the strictest screen reader does. Answers what was said since it was last asked, once all is quiet. */
 export async function listenTo(page: Page): Promise<() => Promise<string[]>> {
   await page.evaluate(listen);
-  const take = () =>
-    page.evaluate(async (pause) => {
-      await new Promise((resolve) => setTimeout(resolve, pause));
-      return (window as never as { heard: string[] }).heard.splice(0);
-    }, QUIET_MS);
   async function heard(): Promise<string[]> {
-    const words = await take();
+    for (const pause of PAUSES) await page.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), pause);
+    const words = await page.evaluate(() => (window as never as { heard: string[] }).heard.splice(0));
     return words.length > 0 ? [...words, ...(await heard())] : words;
   }
   return heard;
