@@ -1,7 +1,14 @@
-import { listWords } from '../common/listWords';
+import { listTitles, listWords } from '../common/listWords';
 import { isAuthoredEvent, SCENE_PROFILE_EVENT_PREFIX, type StoryEvent } from '../types/timeline/timeline';
+import { eventTitle } from './storyEvents';
 
 type Deletable = Pick<StoryEvent, 'id' | 'anchorSetBy' | 'duration' | 'uncertain' | 'revealChapter' | 'participants'>;
+
+/** What the deletion changes in the rest of the story, if anything. */
+export const joiningStoryLine = (joining: readonly Pick<StoryEvent, 'id' | 'title'>[]): string =>
+  joining.length === 0
+    ? ''
+    : `What now happens only in another reality will count as part of the story: ${listTitles(joining.map(eventTitle))}.`;
 
 /** Whether a deleted event can come back, and what the author has given a derived one that doesn't come along. */
 export function wayBackOf(event: Deletable, linkCount: number): string {

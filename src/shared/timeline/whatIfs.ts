@@ -73,6 +73,18 @@ export function whatIfsAmong(events: readonly Scene[], linkedEvents: Groups, lin
   return whatIfs;
 }
 
+/** What would count as the story's own if this event were deleted: only by it is it known to happen in another way. */
+export function joiningStoryWithout<Event extends Scene>(
+  eventId: string,
+  events: readonly Event[],
+  linkedEvents: Groups,
+  linkedCharacters: Groups,
+): Event[] {
+  const others = events.filter(({ id }) => id !== eventId);
+  const [now, then] = [events, others].map((some) => whatIfsAmong(some, linkedEvents, linkedCharacters));
+  return others.filter(({ id }) => now?.has(id) && !then?.has(id));
+}
+
 /** The clock of the way that the story tells: another one has dates of its own, and they time nothing but its own events. */
 export function clockOfStory(events: readonly StoryEvent[], whatIfs: WhatIfs): StoryClock {
   const clockOf = (some: readonly StoryEvent[]): StoryClock => buildStoryClock(clockEventsOf(some));

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { who } from '../../../src/main/runs/map/movementFixtures';
-import { whatIfsAmong } from '../../../src/shared/timeline/whatIfs';
+import { joiningStoryLine } from '../../../src/shared/timeline/deletionWords';
+import { joiningStoryWithout, whatIfsAmong } from '../../../src/shared/timeline/whatIfs';
 import { anEvent } from './eventFixtures';
 
 test.each([
@@ -23,3 +24,21 @@ test.each([
     expect(Object.fromEntries(whatIfs)).toEqual({ variant: 'what-if', ...(story.isHers && { hers: 'overruled' }) });
   },
 );
+
+test.each([
+  { deleted: 'variant', joining: '“hers”.' },
+  { deleted: 'derived:parting', joining: '“variant” and “hers”.' },
+  { deleted: 'hers', joining: '' },
+  { deleted: 'derived:later', joining: '' },
+])('before $deleted is deleted, the author is told what joins the story: $joining', ({ deleted, joining }) => {
+  const events = [
+    anEvent('derived:parting', { participants: [who('Mara')] }),
+    anEvent('variant', { participants: [who('Mara 2')] }),
+    anEvent('hers', { seqIndex: 20, participants: [who('Mara 2')] }),
+    anEvent('derived:later', { seqIndex: 30, participants: [who('Mara')] }),
+  ];
+  const line = joiningStoryLine(
+    joiningStoryWithout(deleted, events, [['derived:parting', 'variant']], [['Mara', 'Mara 2']]),
+  );
+  expect(line.split('part of the story: ').at(-1)).toBe(joining);
+});

@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
 import { fractureQuestion } from '../../../../shared/timeline/convergenceWords';
-import { wayBackOf } from '../../../../shared/timeline/deletionWords';
+import { joiningStoryLine, wayBackOf } from '../../../../shared/timeline/deletionWords';
 import { KEPT_BY_DERIVATION } from '../../../../shared/timeline/eventForm';
 import { eventTitle, whoIsPresent } from '../../../../shared/timeline/storyEvents';
 import { figuresConvergingAt } from '../../../../shared/timeline/timelineFilters';
+import { joiningStoryWithout } from '../../../../shared/timeline/whatIfs';
 import type { VariantMint } from '../../../../shared/types/records/variants';
 import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { useRequest } from '../../../hooks/useRequest';
@@ -150,9 +151,12 @@ const Minted = ({ mint, writes }: { mint: VariantMint; writes: TimelineWrites })
   </Callout>
 );
 
-function DeleteScene({ event, writes, linkCount }: Props & { linkCount: number }) {
+function DeleteScene({ event, data, writes, linkCount }: Props & { linkCount: number }) {
   const [asks, setAsks] = useState(false);
   const links = linkCount > 0 ? ` (and ${counted(linkCount, 'variant link')})` : '';
+  const figures = data.rollUp.figures.map(({ members }) => members.map(({ ref }) => ref));
+  const joining = asks ? joiningStoryWithout(event.id, data.events, data.variantGroups, figures) : [];
+  const question = [`Delete "${eventTitle(event)}"${links}?`, joiningStoryLine(joining), wayBackOf(event, linkCount)];
   function remove(): void {
     setAsks(false);
     void writes.handleDelete(event.id);
@@ -166,7 +170,7 @@ function DeleteScene({ event, writes, linkCount }: Props & { linkCount: number }
         open={asks}
         onOpenChange={setAsks}
         title="Delete scene"
-        description={`Delete "${eventTitle(event)}"${links}?\n\n${wayBackOf(event, linkCount)}`}
+        description={question.filter(Boolean).join('\n\n')}
         onConfirm={remove}
       />
     </>
