@@ -26,9 +26,9 @@ export function CitationReviewPage() {
       title="Quotes to check"
       purpose={
         <>
-          The tool attributed these words to your book and could not find them on the page. Nothing here is shown
-          anywhere else as a quotation — that is already handled. This is where you can see what it claimed beside what
-          the book says, and decide whether anything needs doing.
+          The tool attributed these words to your book and could not find them on the page, or found them more than
+          once. Nothing here is shown anywhere else as a quotation — that is already handled. This is where you can see
+          what it claimed beside what the book says, and decide whether anything needs doing.
           <span className="block pt-1">
             Most of them will need nothing — accepting a quote as-is is the usual answer. Every option here keeps the
             claim; nothing on this page ever deletes anything.

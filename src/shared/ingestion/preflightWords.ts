@@ -115,13 +115,23 @@ export function measuredRunSentence(run: MeasuredRun | null): string {
   return `Your ${which} (${started}, ${run.state}, ${run.chunks.toLocaleString()} chunks) used ${run.inputTokens.toLocaleString()} input and ${run.outputTokens.toLocaleString()} output tokens${cached}, across ${run.models.join(', ')}.`;
 }
 
+const asksNothing = ({ triageRequests, extractRequests }: IngestPreflight): boolean =>
+  triageRequests === 0 && extractRequests === 0;
+
+/** Null where nothing is decided yet, or nobody is asked for more. */
+export function secondReviewNote(sheet: IngestPreflight): string | null {
+  const { decidedCandidates, provider } = sheet;
+  if (decidedCandidates === 0 || asksNothing(sheet)) return null;
+  const bill = provider && !providerBillsMoney(provider) ? '' : ' as well as a bill';
+  return `This source already has ${decidedCandidates.toLocaleString()} candidates you have decided on. New ones land beside them rather than replacing them, so this run costs you a review${bill}.`;
+}
+
 export const modelsNotListedNote = (why: string): string =>
   `Could not list models (${why || 'no models returned'}). The models already saved in Settings will be used.`;
 
 export function startLabel(provider: AiProvider | null, sheet: IngestPreflight | null): string {
   if (!provider) return 'Choose who reads it first';
-  const asksNothing = sheet?.triageRequests === 0 && sheet.extractRequests === 0;
-  return asksNothing || !providerBillsMoney(provider)
+  return (sheet && asksNothing(sheet)) || !providerBillsMoney(provider)
     ? 'Start the run (nothing to pay for)'
     : 'Start the run — this spends money';
 }

@@ -61,6 +61,7 @@ export const READY_HEADLINE: Headlines = {
 };
 
 const NOTHING_NEW = 'That finished, but nothing new came out of it';
+const FINISHED = "That's finished";
 
 /** Their headline promises something to look at. */
 const PROMISING_KINDS: ReadonlySet<TaskKind> = new Set(['consolidate', 'infer', 'rescan']);
@@ -174,10 +175,11 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
   if (task.kind === 'ingest' && task.coverage && produced === 0) {
     const unread = sent === 0 ? (failure ?? 'No passage was left to read.') : undefined;
     const detail = [news, unread].filter(Boolean).join(' ') || undefined;
-    return { headline: NOTHING_NEW, detail, ready: false };
+    // Without a finding, the book may have got or lost chapters all the same.
+    return { headline: news ? FINISHED : NOTHING_NEW, detail, ready: false };
   }
   if (produced === 0 && PROMISING_KINDS.has(task.kind)) return { headline: NOTHING_NEW, ready: false };
-  const headline = READY_HEADLINE[task.kind] ?? "That's finished";
+  const headline = READY_HEADLINE[task.kind] ?? FINISHED;
   return {
     headline: task.outcome ? `${headline} — ${n(produced)} ${noun}` : headline,
     ready: true,

@@ -118,6 +118,20 @@ test('a copy that takes the place of its chapter tells what it still has, also o
   expect(await toldToNext()).toEqual(told);
 });
 
+test('a scene is told as before once she has renamed what it names, in the bible and in the chapter', async () => {
+  const first = await takeOver(SANDS.replace('sands', 'Merrow'));
+  await ask(NOW, 'section:place', first);
+  await ask(NOW, 'writing:createLocation', { name: 'River Merrow' });
+  for (const [from, to] of [
+    ['Merrow', 'Lune'],
+    ['Lune', 'Tamber'],
+  ] as const) {
+    await ask(NOW, 'writing:renameLocation', `River ${from}`, `River ${to}`);
+    await rewrite(first, from, to);
+    expect(await toldToNext()).toEqual(['The Merrow: night: They crossed the Merrow at night.']);
+  }
+});
+
 test('a draft that repeats the chapter and goes on is not told while it stands beside the book', async () => {
   const first = await takeOver(SANDS);
   await ask(NOW, 'section:place', first);

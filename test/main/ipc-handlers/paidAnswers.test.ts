@@ -223,9 +223,9 @@ test.each([
 });
 
 test.each([
-  { of: 'finds nothing', worth: 'high', headline: 'nothing new came out of it', detail: 'new chapters.', ingested: 1 },
-  { of: 'sorts all of it out', worth: 'skip', headline: 'nothing new came out', detail: 'tick “Re-read', ingested: 0 },
-])('no story bible is called ready after a reading that $of', async ({ worth, headline, detail, ingested }) => {
+  { of: 'finds nothing but chapters', worth: 'high', detail: 'new chapters.', ingested: 1 },
+  { of: 'sorts all of it out', worth: 'skip', detail: 'tick “Re-read', ingested: 0 },
+])('no story bible is called ready after a reading that $of', async ({ worth, detail, ingested }) => {
   standIn.reset({
     answer: (question) =>
       isTriage(question)
@@ -235,7 +235,7 @@ test.each([
   await read();
   const [task] = listTasks();
   expect(task && narrateTask(task, Date.now())).toMatchObject({
-    headline: expect.stringContaining(headline),
+    headline: "That's finished",
     detail: detail && expect.stringContaining(detail),
     ready: false,
   });

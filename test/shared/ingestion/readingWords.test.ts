@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { reportLines } from '../../../src/shared/ingestion/packetWords';
-import { readingRemarks } from '../../../src/shared/ingestion/preflightWords';
+import { readingRemarks, secondReviewNote } from '../../../src/shared/ingestion/preflightWords';
 import { readerLines, repeatWarning } from '../../../src/shared/ingestion/readHistoryWords';
 import { seedSourceForm } from '../../../src/shared/ingestion/sourceAnswers';
+import type { IngestPreflight } from '../../../src/shared/types/ingestion/preflight';
 import { FIRST_READING, NEVER_READ, readBy } from '../../renderer/readingFixtures';
 
 test.each([
@@ -86,4 +87,13 @@ test.each([
     ...sheet,
   });
   expect(remarks.map(({ text }) => text)).toEqual(said.map((beginning) => expect.stringContaining(beginning)));
+});
+
+test.each<{ reading: string; sheet: Partial<IngestPreflight>; costs: string | undefined }>([
+  { reading: 'by a paid AI', sheet: {}, costs: 'a review as well as a bill.' },
+  { reading: 'by an AI on this computer', sheet: { provider: 'ollama' }, costs: 'a review.' },
+  { reading: 'that asks nothing', sheet: { triageRequests: 0, extractRequests: 0 }, costs: undefined },
+])('what a further reading $reading costs her', ({ sheet, costs }) => {
+  const note = secondReviewNote({ ...FIRST_READING, decidedCandidates: 4, ...sheet });
+  expect(note?.split('costs you ')[1]).toBe(costs);
 });

@@ -7,12 +7,15 @@ import { familiesIn, outlineOf } from '../../../db/queries/sections/spine';
 import {
   type ChapterSpan,
   chapterSpans,
+  identityDecisions,
   listSceneQuotations,
   listSceneSummaries,
   type SceneQuotation,
 } from '../../../db/queries/writing/briefSources';
 import { withoutRefused } from '../../facts/refusedValues';
+import { type ChangedNames, underNames } from '../../ingestion/chapters/changedNames';
 import { countShared, sentencesOf } from '../../ingestion/chapters/sharedSentences';
+import { renamedWords } from './names';
 import { decisiveFor, isIn, isKnownAsRead, readAt, readSurroundings, type Scene, tellingIn } from './sceneQuotations';
 
 /**
@@ -51,13 +54,20 @@ function inOrder(found: readonly FoundScene[], chapterId: string): ToldScene[] {
   return placed.sort((one, other) => one.place - other.place).map(({ shown }) => shown);
 }
 
-/** Tells where a chapter has a quotation of the scene; below 0 for one that it doesn't have. */
-function placeFinder(chapter: ChapterSpan, body: string) {
+/**
+ * Tells where a chapter has a quotation of the scene; below 0 for one that it doesn't have. Whoever was renamed in the bible
+ * may have the new name there as well.
+ */
+function placeFinder(chapter: ChapterSpan, body: string, renamed: ChangedNames) {
   const words = withoutTypography(body);
+  const placeOf = (quote: string): number => words.indexOf(withoutTypography(quote));
   return (scene: Scene): ((said: SceneQuotation) => number) =>
     isKnownAsRead(scene, chapter)
       ? (said) => (isIn(said, chapter) ? said.charStart - (chapter.charStart ?? 0) : -1)
-      : (said) => words.indexOf(withoutTypography(said.quote));
+      : ({ quote }) => {
+          const at = placeOf(quote);
+          return at < 0 ? placeOf(underNames(renamed, quote)) : at;
+        };
 }
 
 type Surroundings = (scene: Scene) => readonly ReadonlySet<string>[];
@@ -81,8 +91,9 @@ function* findScenes(
   scenes: readonly Scene[],
   body: string,
   surroundingsOf: Surroundings,
+  renamed: ChangedNames,
 ): Steps<FoundScene[]> {
-  const placesOf = placeFinder(chapter, body);
+  const placesOf = placeFinder(chapter, body, renamed);
   const isRewritten = rewritingFinder(chapter, body, surroundingsOf);
   const found: FoundScene[] = [];
   for (const scene of scenes) {
@@ -143,10 +154,11 @@ export function* scenesToldIn(chapterIds: readonly string[], bookId: string): St
     known.set(scene, sides);
     return sides;
   }
+  const renamed = renamedWords(identityDecisions());
   const told = new Map<string, ToldScene[]>();
   for (const { chapter, scenes } of chapters) {
     yield;
-    const found = yield* findScenes(chapter, scenes, bodies.get(chapter.id) ?? '', surroundingsOf);
+    const found = yield* findScenes(chapter, scenes, bodies.get(chapter.id) ?? '', surroundingsOf, renamed);
     told.set(chapter.id, withoutRefused('scene', inOrder(found, chapter.id)));
   }
   return told;

@@ -4,6 +4,7 @@ import {
   measuredRunSentence,
   readingRemarks,
   type SheetRemark,
+  secondReviewNote,
   sortingRemarks,
 } from '../../../../../shared/ingestion/preflightWords';
 import type { IngestPreflight } from '../../../../../shared/types/ingestion/preflight';
@@ -107,35 +108,32 @@ export function Requests({ sheet }: SheetProps) {
   );
 }
 
-export const Expectations = ({
-  sheet: { steers, decidedCandidates, lastMeasuredRun, timeExpectation, unknowable },
-}: SheetProps) => (
-  <>
-    <Titled title="What the model will be told">
-      <Bullets lines={steers} />
-    </Titled>
-    {decidedCandidates > 0 && (
-      <Note tone="plain">
-        This source already has {decidedCandidates.toLocaleString()} candidates you have decided on. New ones land
-        beside them rather than replacing them, so this run costs you a review as well as a bill.
-      </Note>
-    )}
-    <Titled title="What a run like this really used">
-      <Note tone="plain">{measuredRunSentence(lastMeasuredRun)}</Note>
-    </Titled>
-    {timeExpectation.basis === 'measured' && (
-      <Titled title="How long a run like this has taken">
-        <Note tone="plain">{timeExpectation.note}</Note>
-        {timeExpectation.overrunLikely && (
-          <Note>
-            One earlier run on this series ran far past the others and ended up cancelled. Batch turnaround varies; a
-            run can take much longer than the last one without anything being wrong.
-          </Note>
-        )}
+export function Expectations({ sheet }: SheetProps) {
+  const { steers, lastMeasuredRun, timeExpectation, unknowable } = sheet;
+  const review = secondReviewNote(sheet);
+  return (
+    <>
+      <Titled title="What the model will be told">
+        <Bullets lines={steers} />
       </Titled>
-    )}
-    <Callout tone="warning" title="What cannot be known before the run">
-      <Bullets lines={unknowable} />
-    </Callout>
-  </>
-);
+      {review && <Note tone="plain">{review}</Note>}
+      <Titled title="What a run like this really used">
+        <Note tone="plain">{measuredRunSentence(lastMeasuredRun)}</Note>
+      </Titled>
+      {timeExpectation.basis === 'measured' && (
+        <Titled title="How long a run like this has taken">
+          <Note tone="plain">{timeExpectation.note}</Note>
+          {timeExpectation.overrunLikely && (
+            <Note>
+              One earlier run on this series ran far past the others and ended up cancelled. Batch turnaround varies; a
+              run can take much longer than the last one without anything being wrong.
+            </Note>
+          )}
+        </Titled>
+      )}
+      <Callout tone="warning" title="What cannot be known before the run">
+        <Bullets lines={unknowable} />
+      </Callout>
+    </>
+  );
+}
