@@ -4,7 +4,6 @@ import type { ChapterForecast, ChapterSpine } from '../../../shared/types/ingest
 import type { StoredDocument } from '../../../shared/types/ingestion/document';
 import { getDocument, listDocumentHeads } from '../../db/queries/facts/documents';
 import { listBooks } from '../../db/queries/sections/books';
-import { getBookOfText } from '../../db/queries/sections/chapterSpans';
 import { listSectionsWrittenIn } from '../../db/queries/sections/sections';
 import { detectChapters } from '../sections/detection/chapterDetection';
 import { finishInSlices } from '../tasks/inSlices';
@@ -44,9 +43,7 @@ function* listLeaving(text: StoredDocument, { chapters }: ChapterSpine): Steps<s
   const kin = yield* listKin(text);
   if (kin.size === 0) return [];
   const drafts = yield* findOtherDrafts(text.id, text, ({ id }) => kin.has(id));
-  // Collected works change none of the books that they tell.
-  if (new Set(drafts.flatMap((id) => getBookOfText(id) ?? [])).size !== 1) return [];
-  const handover = yield* handOverDraft(text.id, yield* readFound(text.content, chapters), drafts);
+  const handover = yield* handOverDraft(text, yield* readFound(text.content, chapters), drafts);
   const { cut = [], joined = [] } = handover ?? {};
   const retold = joined.flatMap(({ row, isWhole }) => (isWhole ? row : []));
   return cut.filter((row) => !retold.includes(row)).map(({ title }) => title);

@@ -66,6 +66,8 @@ export interface ChapterNews {
   noted: string[];
   /** The book goes on showing what was written here in their place. */
   leftOut: string[];
+  /** The text tells these versions, and the book another of each. */
+  beside: string[];
   /** The author has deleted them, and the text still has them. */
   deleted: string[];
   /** How many reveals, payoffs, points and drafts still name a cut chapter by its number. */

@@ -96,6 +96,14 @@ test('all that she writes beneath titles of her own is a chapter, however little
   expect(told(id)).toEqual(['Storm', 'Tower', ...added].map((title) => `${title}: ${title}`));
 });
 
+test('where she goes on with numbers behind the titles of a long plan, no chapter is taken for too long', async () => {
+  const titles = Array.from({ length: 12 }, (_, at) => `Mill${at}`);
+  const id = plan(...titles);
+  const written = exported(id).replace(/^# (Mill\d+)$/gm, (heading, title) => `${heading}\n\n${proseOf(title)}`);
+  await read(`${written.trimEnd()}\n\nKapitel 13\n\n${proseOf('Quay')}\n\nKapitel 14\n\n${proseOf('Weir')}`);
+  expect(told(id)).toEqual([...titles.map((title) => `${title}: ${title}`), 'Kapitel 13: Quay', 'Kapitel 14: Weir']);
+});
+
 test('a novel is one book again once a text tells both halves, also where the first counts no chapters', async () => {
   const id = plan(`Storm: ${proseOf('Storm')}`, 'Tower', 'Mill');
   await read(writtenOn(exported(id)));

@@ -16,9 +16,9 @@ import { titleAfter } from './chapterSpine/homeBook';
  * that they are one. Collected works tell several books as well, but each of these begins with a chapter one.
  */
 
-const readHeadings = (documentId: string) => detectChapters(getDocument(documentId)?.content ?? '');
+const contentOf = (documentId: string): string => getDocument(documentId)?.content ?? '';
 
-type NumbersReader = (documentId: string) => number[];
+type NumbersReader = (content: string) => number[];
 
 /** Numbers in words are told apart and not read: they count in the order of the text that is asked for first. */
 function createNumbersReader(): NumbersReader {
@@ -29,12 +29,12 @@ function createNumbersReader(): NumbersReader {
     if (!inWords.includes(numbering)) inWords.push(numbering);
     return inWords.indexOf(numbering) + 1;
   }
-  return (documentId) => readHeadings(documentId).chapters.flatMap(({ headingText }) => numberOf(headingText) ?? []);
+  return (content) => detectChapters(content).chapters.flatMap(({ headingText }) => numberOf(headingText) ?? []);
 }
 
 /** What the author has named or arranged is to stay a book. */
 const isHers = ({ id, title }: BookRecord, texts: readonly string[]): boolean =>
-  !texts.some((text) => titleAfter(text, readHeadings(text).bookTitle) === title) ||
+  !texts.some((text) => titleAfter(text, detectChapters(contentOf(text)).bookTitle) === title) ||
   listArrangements(id).some(
     ({ isWorking, name, notes }) => !isWorking || name !== DEFAULT_ARRANGEMENT_NAME || notes !== '',
   );
@@ -50,7 +50,7 @@ interface Part {
  * an export with mere titles, their places do.
  */
 function readPart({ id }: BookRecord, readNumbers: NumbersReader): Part {
-  const numbers = new Set(listTextsInBook(id).flatMap(readNumbers));
+  const numbers = new Set(listTextsInBook(id).map(contentOf).flatMap(readNumbers));
   if (numbers.size === 0)
     return { id, numbers: outlineOf(id).flatMap(({ number }) => (isInBook(number) ? number : [])) };
   return { id, numbers: [...numbers].sort((one, other) => one - other) };
@@ -69,12 +69,12 @@ function breaksOff(told: readonly number[], parts: readonly Part[]): boolean {
 }
 
 /** The books of some earlier texts in the order of their chapters, where all are parts of the novel that a later one tells. */
-export function listParts(documentId: string, drafts: readonly string[]): string[] {
+export function listParts(content: string, drafts: readonly string[]): string[] {
   const texts = groupBy(drafts, getBookOfText);
   const [home, ...others] = listBooks().filter(({ id }) => texts.has(id));
   if (!home || others.length === 0 || others.some((book) => isHers(book, texts.get(book.id) ?? []))) return [];
   const readNumbers = createNumbersReader();
-  const told = readNumbers(documentId);
+  const told = readNumbers(content);
   if (new Set(told).size < told.length) return [];
 
   const beginningOf = ({ numbers: [first = Infinity] }: Part): number => first;

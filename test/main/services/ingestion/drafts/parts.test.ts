@@ -196,6 +196,20 @@ test.each([
   },
 );
 
+test.each([
+  { draft: 'joins two parts', books: [novel('Storm', 'Tower', 'Mill'), partFrom(4, 'Ford', 'Ledger', 'Well')] },
+  {
+    draft: 'ends with chapters of another novel',
+    books: [novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well'), novel('Inn', 'Quay', 'Bridge')],
+  },
+])('what leaves with a draft that $draft is known before', async ({ books }) => {
+  for (const [at, text] of books.entries()) await read(text, { title: `${at}.txt` });
+  const text = novel('Storm', 'Tower', 'Mill', 'Ford', 'Well', 'Inn');
+  const { chapters } = await computeIngestPreflight({ text, book: { title: 'Salt', logline: '' } });
+  expect(chapters?.leaving).toEqual(['Ledger']);
+  expect(await read(text)).toMatchObject({ cut: ['Ledger'] });
+});
+
 test('half of a novel leaves the other half alone, also where she has moved one of its chapters there', async () => {
   await read(novel(...NOVEL));
   reorderSections(firstBook(), ['Storm', 'Tower', 'Quay'].map(idOf));

@@ -1,6 +1,7 @@
 import type { ChapterSpine, DetectedChapter } from '../../../../../shared/types/ingestion/chapterSpine';
 import { isPrologue, numberingOf } from '../../../sections/chapterHeadings';
 import { MIN_CHAPTER_SPAN } from '../../../sections/detection/chapterDetection';
+import { judgeAgain } from '../../../sections/detection/doubts';
 import type { Opening } from './findOpenings';
 import { isPlaced } from './listKnown';
 
@@ -38,19 +39,10 @@ function inOrder(detected: readonly DetectedChapter[], openings: readonly Openin
 
 /** The chapters that headings open, with those that were written here and those whose headings were `missed`. */
 export function joinChapters(
-  { reason, unusuallyLong = [], ...spine }: ChapterSpine,
+  spine: ChapterSpine,
   written: readonly Opening[],
   missed: readonly Opening[],
 ): ChapterSpine {
-  const holdsMissed = (chapter: DetectedChapter): boolean =>
-    missed.some(({ charStart }) => chapter.charStart < charStart && charStart < chapter.charEnd);
-  const stillLong = spine.chapters
-    .filter((chapter) => unusuallyLong.includes(chapter.title) && !holdsMissed(chapter))
-    .map(({ title }) => title);
-  const isSure = spine.rejected['non-monotonic'] <= missed.length && stillLong.length === 0;
   const openings = [...written, ...missed];
-  const chapters = inOrder(withoutOpening(spine.chapters, openings), openings, spine.bodyEnd);
-  return isSure
-    ? { ...spine, chapters, confidence: 'high' }
-    : { ...spine, chapters, confidence: 'low', reason, unusuallyLong: stillLong };
+  return judgeAgain(spine, inOrder(withoutOpening(spine.chapters, openings), openings, spine.bodyEnd), missed);
 }
