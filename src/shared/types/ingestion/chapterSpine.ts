@@ -66,7 +66,7 @@ export interface ChapterNews {
   noted: string[];
   /** The book goes on showing what was written here in their place. */
   leftOut: string[];
-  /** The text tells these versions, and the book another of each. */
+  /** The text tells these, and the book another variant of each, or the original. */
   beside: string[];
   /** The author has deleted them, and the text still has them. */
   deleted: string[];

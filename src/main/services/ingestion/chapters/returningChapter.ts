@@ -74,8 +74,8 @@ function* findOneChapter(
     for (const span of listSpans(id)) {
       const place = placedFor(span.id)?.id ?? span.id;
       const hers = written.find((each) => each.id === place)?.sentences ?? [];
-      const version = [[...sentencesIn(span)], [...hers]].find(isTold);
-      if (version) told.set(place, { heading: headingOf(span), sentences: version });
+      const words = [[...sentencesIn(span)], [...hers]].find(isTold);
+      if (words) told.set(place, { heading: headingOf(span), sentences: words });
       yield;
     }
   }

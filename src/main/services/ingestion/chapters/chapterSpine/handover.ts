@@ -33,7 +33,7 @@ import {
   type StoredText,
   type WrittenChapter,
 } from './readChapters';
-import { findVersions } from './toldVersions';
+import { findTellings } from './tellings';
 
 /** What the chapters of a text are in the book that has it, or has an earlier draft of it. */
 export interface Handover extends MissingChapters {
@@ -118,14 +118,14 @@ function pairWithBook(
   const told = groupBy(alike, ([, { row }]) => rootOf(row.id));
   for (const [root, pieces] of told) {
     const inTexts = families.get(root) ?? [];
-    const versions = findVersions(
+    const tellings = findTellings(
       pieces.map(([{ charStart, charEnd }]) => sliceByCodepoint(text, charStart, charEnd)),
       new Set([findInBook(root), ...inTexts.map(({ row }) => row)].flatMap((row) => row?.id ?? [])),
     );
     // A variant that was written here may be in none of them, and is then found by her words.
     for (const chapter of inTexts) {
       // The likest comes first.
-      const [piece] = pieces[versions.indexOf(chapter.row.id)] ?? [];
+      const [piece] = pieces[tellings.indexOf(chapter.row.id)] ?? [];
       if (piece) pairs.set(piece, chapter);
     }
   }

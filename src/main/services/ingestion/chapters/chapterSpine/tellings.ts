@@ -3,7 +3,7 @@ import { sumOf } from '../../../../../shared/common/sums';
 import { skeletonWords } from '../../../../../shared/facts/quotes/wordSkeleton';
 import { getSectionTexts } from '../../../../db/queries/sections/sections';
 
-/** Which version of a chapter a text tells: the original, or one of its variants. */
+/** The tellings of a chapter are its original and its variants. */
 
 /** Each word with the next two: by itself, most stand in every chapter. */
 const runsOf = (text: string): string[] =>
@@ -17,15 +17,15 @@ function countApart(one: string, other: string): number {
 }
 
 /**
- * Answers the version that each of some texts tells. Versions share most sentences, and a corrected one stands in none of
- * them, so all words count. The texts may each tell a version of their own, or be pieces of one.
+ * Answers which telling each of some texts has. Tellings share most sentences, and a corrected one stands in none of them, so
+ * all words count. The texts may each have one of their own, or be pieces of the same.
  */
-export function findVersions(texts: readonly string[], ids: ReadonlySet<string>): (string | undefined)[] {
+export function findTellings(texts: readonly string[], ids: ReadonlySet<string>): (string | undefined)[] {
   if (ids.size < 2) return texts.map(() => [...ids][0]);
   // Where nothing tells them apart, the one in the book is meant.
-  const versions = getSectionTexts([...ids]).sort((one, other) => Number(other.inBook) - Number(one.inBook));
+  const tellings = getSectionTexts([...ids]).sort((one, other) => Number(other.inBook) - Number(one.inBook));
   function findNearest(text: string): { id?: string; apart: number } {
-    const distances = versions.map(({ id, body }) => ({ id, apart: countApart(text, body) }));
+    const distances = tellings.map(({ id, body }) => ({ id, apart: countApart(text, body) }));
     return distances.reduce((nearest, each) => (each.apart < nearest.apart ? each : nearest), { apart: Infinity });
   }
   const whole = findNearest(texts.join('\n'));
