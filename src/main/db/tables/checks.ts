@@ -20,5 +20,8 @@ export const REFUSED = `in_canon = 0 AND canon_set_by IS NOT NULL AND origin <> 
 /** Evidence that can be found in its text by its words. */
 export const QUOTES_WORDS = `quote <> ''`;
 
+/** Evidence whose text only repeats what another had said of the value. */
+export const REPEATS = 'is_repeat';
+
 /** Evidence that quotes no passage. */
 export const CITES_NOTHING = `locator IN (${quoted(NON_CITATION_LOCATORS)})`;

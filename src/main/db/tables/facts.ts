@@ -15,6 +15,7 @@ import {
   EVIDENCE_LOCATOR_CHECK,
   QUOTES_WORDS,
   REFUSED,
+  REPEATS,
   UNWRITTEN_SOURCE_CHECK,
 } from './checks';
 import { quotation } from './quotation';
@@ -68,6 +69,7 @@ export const bibleFactEvidence = table(
     // quotations of one fact here, among those of a whole book.
     index('idx_bible_fact_evidence_document').on(self.documentId).where(sql.raw(QUOTES_WORDS)),
     index('idx_bible_fact_evidence_uncited').on(self.factId).where(sql.raw(CITES_NOTHING)),
+    index('idx_bible_fact_evidence_repeats').on(self.isRepeat).where(sql.raw(REPEATS)),
   ],
 );
 

@@ -1,9 +1,10 @@
-import { and, count, eq, inArray, sql } from 'drizzle-orm';
+import { and, count, eq, inArray, notInArray, sql } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { BIBLE_SUBJECT_KINDS } from '../../../../shared/types/facts/bible';
 import { ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
 import { getDatabase, getRawDatabase, schema } from '../../database';
+import { REPEATS } from '../../tables/checks';
 import { idsIn } from '../common/idLists';
 import { type ListedKind, RECORD_TABLES } from '../common/recordTables';
 
@@ -59,11 +60,19 @@ export function passageCounts(
   kind: (typeof facts.$inferSelect)['subjectKind'],
   refs: readonly string[],
 ): Map<string, number> {
+  // The few repeats are looked up by themselves: the indexes then hold all of this, and no quotation is read.
+  const repeats = sql`(SELECT rowid FROM ${evidence} WHERE ${sql.raw(REPEATS)})`;
   const counts = getDatabase()
     .select({ ref: facts.subjectRef, passages: count() })
     .from(facts)
     .innerJoin(evidence, eq(evidence.factId, facts.id))
-    .where(and(eq(facts.subjectKind, kind), inArray(facts.subjectRef, refs), eq(evidence.isRepeat, false)))
+    .where(
+      and(
+        eq(facts.subjectKind, kind),
+        inArray(facts.subjectRef, idsIn(refs)),
+        notInArray(sql`${evidence}.rowid`, repeats),
+      ),
+    )
     .groupBy(facts.subjectRef)
     .all();
   return new Map(counts.map(({ ref, passages }) => [ref, passages]));
