@@ -142,6 +142,12 @@ function opensWithHeading(title: string, body: string, isWrittenHere: boolean): 
   return INITIAL.test(withoutMark(line)) ? isInCapitals(heading.title) : looksLikeTitle(heading.title);
 }
 
+/** What the heading of a chapter calls it: a variant keeps that of its original above its prose, and adds its reason to the title. */
+export function titleInProse({ title, branchReason }: { title: string; branchReason: string }): string {
+  const reason = ` — ${branchReason}`;
+  return branchReason !== '' && title.endsWith(reason) ? title.slice(0, -reason.length) : title;
+}
+
 /** The heading that a chapter's own prose opens with, so that none is printed above it. */
 export function ownHeadingLine(title: string, body: string, isWrittenHere = false): string | null {
   const line = firstNonBlankLine(body);

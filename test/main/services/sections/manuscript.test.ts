@@ -127,8 +127,19 @@ describe('an assembled manuscript', () => {
   test.each([
     { read: '# Sight\n\nShe saw.', printed: '# 1. Harbour\n\nFog.\n\n# 2. Sight\n\nShe saw.\n' },
     { read: 'Chapter 9\n\nShe saw.', printed: '# 1. Harbour\n\nFog.\n\nChapter 9\n\nShe saw.\n' },
-  ])('numbers a mere title, unless a text counts its chapters: $read', ({ read, printed }) => {
+    {
+      read: '# Sight\n\nShe saw.',
+      next: '3. Ford\n\nShe left.',
+      printed: '# 1. Harbour\n\nFog.\n\n# 2. Sight\n\nShe saw.\n\n3. Ford\n\nShe left.\n',
+    },
+    {
+      read: '# Sight\n\nShe saw.',
+      next: '2. Ford\n\nShe left.',
+      printed: '# 1. Harbour\n\nFog.\n\n# Sight\n\nShe saw.\n\n2. Ford\n\nShe left.\n',
+    },
+  ])('numbers a mere title, unless a text counts otherwise: $read $next', ({ read, next, printed }) => {
     const chapters = [chapter(1, 'Harbour', 'Fog.'), chapter(2, 'Sight', read)];
+    if (next) chapters.push(chapter(3, 'Ford', next));
     expect(assemble({ headingStyle: 'numbered' }, chapters).text).toBe(printed);
   });
 

@@ -44,6 +44,10 @@ export const partFrom = (first: number, ...chapters: string[]): string =>
 
 export const novel = (...chapters: string[]): string => partFrom(1, ...chapters);
 
+/** As Markdown, without numbers. */
+export const underTitles = (...chapters: string[]): string =>
+  chapters.map((chapter) => `# ${nameOf(chapter)}\n\n${proseOf(chapter)}`).join('\n\n');
+
 export const NOVEL = ['Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well', 'Inn', 'Quay', 'Bridge'];
 
 export async function read(text: string, source: Partial<FunnelInput> = {}) {

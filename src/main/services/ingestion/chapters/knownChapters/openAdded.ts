@@ -42,7 +42,8 @@ function findAdded(
     if (!title || !next || !chapter || next.start >= chapter.charEnd || !mayBeTitle(title)) continue;
     // A letter or the next scene may begin with a short line, too.
     const added = sliceByCodepoint(text, title.start, chapter.charEnd);
-    if (added.length < usualLength(chapters) / 2 || lengthForModels(added) < MIN_CHAPTER_SPAN) continue;
+    const usual = usualLength(chapters.with(chapters.indexOf(chapter), { ...chapter, charEnd: title.start }));
+    if (added.length < usual / 2 || lengthForModels(added) < MIN_CHAPTER_SPAN) continue;
     const [first = ''] = sentencesOf(sliceByCodepoint(text, chapter.proseStart ?? chapter.charStart, title.start));
     if (bodies.some((body) => sentencesOf(body).has(first))) return { title, chapter };
   }
