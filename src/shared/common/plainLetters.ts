@@ -1,5 +1,5 @@
-/** Latin letters with accents, accents that stand apart from their letter, Greek, and ё. */
-const MAY_HAVE_ACCENT = /[\u00c0-\u03ff\u1e00-\u1fffё]/g;
+/** Latin letters with accents, accents that stand apart from their letter, Greek, ё, and the apostrophe of a printed name. */
+const MAY_HAVE_ACCENT = /[\u00c0-\u03ff\u1e00-\u1fffё’]/g;
 
 /** Most texts hold none of these. A search goes through thousands of texts at each letter, and soon passes over them. */
 const BEYOND_ASCII = /[^\0-\x7f]/;
@@ -8,7 +8,7 @@ const BEYOND_ASCII = /[^\0-\x7f]/;
 export const SPELT_OUT: Readonly<Record<string, string>> = { ё: 'е', œ: 'oe', ß: 'ss' };
 
 /** No keyboard in another country has these, and ς is the σ at the end of a word. */
-const OTHER_LETTERS = { æ: 'ae', ø: 'o', ð: 'd', đ: 'd', þ: 'th', ł: 'l', ı: 'i', ς: 'σ' };
+const OTHER_LETTERS = { æ: 'ae', ø: 'o', ð: 'd', đ: 'd', þ: 'th', ł: 'l', ı: 'i', ς: 'σ', '’': "'" };
 const plain = new Map(Object.entries({ ...SPELT_OUT, ...OTHER_LETTERS }));
 
 function plainLetter(letter: string): string {

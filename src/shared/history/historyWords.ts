@@ -41,6 +41,7 @@ const METHOD_WORDS: Words = {
   timeline: 'made on the timeline',
   restored: 'restored',
   derived: 'derived from the manuscript',
+  ghostwriter: 'the ghostwriter',
   imported: 'imported',
   act: '',
   manuscript: 'manuscript',
@@ -55,6 +56,7 @@ const METHOD_WORDS: Words = {
 };
 
 const PLACE_WORDS: Words = { map: 'on the map', timeline: 'on the timeline' };
+const GHOSTWRITER_BLURB = 'What the ghostwriter wrote here in the chat of a chapter.';
 
 export const CANON_WORDS = { canon: 'Put in canon', not_canon: 'Taken out of canon' };
 
@@ -99,7 +101,8 @@ export function entryLabel(entry: RecordSave): EntryLabel {
   }
   const isUnasked = entry.source === 'imported' && entry.who === 'unknown';
   const unasked = isUnasked ? ' Who wrote it was never asked, so it is unknown.' : '';
-  const blurb = place ? `You made this ${place}.` : `${wordFor(SOURCE_WORDS, entry.source) ?? ''}${unasked}`;
+  const said = entry.method === 'ghostwriter' ? GHOSTWRITER_BLURB : (wordFor(SOURCE_WORDS, entry.source) ?? '');
+  const blurb = place ? `You made this ${place}.` : `${said}${unasked}`;
   return { text: dotted(whoText(entry), methodText(entry)), isNote: false, blurb, tone: entry.source };
 }
 

@@ -77,7 +77,7 @@ test.each(AI_PROVIDERS)('a chapter is planned on %s, with a no and a yes on the 
   expect((await ask(NOW, 'writing:getDraft', 'ch03-chapter-plan.md'))?.content).toMatch(
     /^# Chapter: 3 - The Ford\n\n.*#### Scene 1\.1\n.*: Mara, Tom\n.*\n {2}- She wades in\n.*- Mara - main\n.*`ch03-v1-outline\.md`$/s,
   );
-  expect(latestRecordSave('character', 'Mara')?.source).toBe('tool');
+  expect(latestRecordSave('character', 'Mara')).toMatchObject({ source: 'tool', method: 'ghostwriter' });
 });
 
 test.each<{ answer: [approved: boolean, note?: string]; status: string }>([

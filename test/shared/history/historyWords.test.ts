@@ -21,6 +21,7 @@ test.each<[Partial<RecordSave>, string, string]>([
   [{ method: 'map' }, 'You · made on the map', 'You made this on the map.'],
   [{ who: 'unknown', method: 'imported', source: 'imported' }, 'Unknown · imported', 'Save. Who wrote it was never'],
   [{ method: 'manuscript', source: 'imported' }, 'You · manuscript', 'your first Save\\.$'],
+  [{ who: 'tool', method: 'ghostwriter', source: 'tool' }, 'The tool · the ghostwriter', 'in the chat of a chapter'],
   [{ who: 'llm', whoName: 'Quill', method: 'by_some_way' }, 'An AI (LLM): Quill · by some way', 'You saved'],
   [{ who: 'person', whoName: '', method: 'notes' }, 'Someone else · notes', 'You saved'],
   [{ who: 'person', whoName: 'Ada', act: 'merge' }, 'Ada · Merged', 'A note:'],

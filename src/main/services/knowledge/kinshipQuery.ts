@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../../shared/common/collator';
 import { groupBy } from '../../../shared/common/groupBy';
+import { matchesQuery } from '../../../shared/common/listSearch';
 import {
   impliedTypes,
   type KinshipTermMap,
@@ -68,8 +69,6 @@ function tiesByStart(ties: CharacterRelationship[], types: Types): Map<string, R
   return groupBy(read.values(), ({ from }) => from);
 }
 
-const holds = (text: string, part: string): boolean => text.toLowerCase().includes(part.toLowerCase());
-
 /** What the text never said can't be checked, and that isn't a no. But a no elsewhere settles it. */
 function judge(
   { name, gender, occupation }: CharacterIdentity,
@@ -82,9 +81,9 @@ function judge(
   }
   if (filter?.occupationContains) {
     if (occupation === '') unknown ??= 'occupation-unknown';
-    else if (!holds(occupation, filter.occupationContains)) return false;
+    else if (!matchesQuery([occupation], filter.occupationContains)) return false;
   }
-  if (filter?.nameContains && !holds(name, filter.nameContains)) return false;
+  if (filter?.nameContains && !matchesQuery([name], filter.nameContains)) return false;
   return unknown ?? true;
 }
 

@@ -153,7 +153,7 @@ function Readings({
       {({ view, two, laterName, label }) => (
         <>
           <Note>
-            {`What a reader who has finished ${label.toLowerCase()} has been told about this ${subjectKind}.`}
+            {`What a reader who has finished ${label.charAt(0).toLowerCase() + label.slice(1)} has been told about this ${subjectKind}.`}
             {offering.skipped > 0 && ` ⚠️ ${offering.skippedReason}.`}
             {facts && leftOut(view, facts)}
           </Note>

@@ -21,10 +21,11 @@ const SIGNS = Object.entries(SPELT_OUT);
 const MOST_SPELLINGS = 30;
 
 /**
- * The index folds neither these letters nor the accents of Greek. What is typed in their place is too frequent to try one
- * wherever it could stand, so the names in the bible tell where one does.
+ * The index folds neither these letters nor the accents of Greek, nor two accents on one letter, as Vietnamese has them.
+ * What is typed in their place is too frequent to try one wherever it could stand, so the names in the bible tell where
+ * one does.
  */
-const KEPT_LETTER = /[æøðđþłı\u0370-\u03ff\u1f00-\u1fff]/i;
+const KEPT_LETTER = /[æøðđþłı\u0370-\u03ff\u1ea4-\u1ef1\u1f00-\u1fff]/i;
 
 /** A word of a name that has such a letter, and how it reads without: "Łukasz", "lukasz". */
 interface KeptWord {

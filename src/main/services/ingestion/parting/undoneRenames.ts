@@ -26,7 +26,7 @@ import { finishInSlices } from '../../tasks/inSlices';
 import { underNames } from '../chapters/changedNames';
 import { identityKey } from '../findings/itemMerge';
 import { storedRowOf } from '../findings/recordFields';
-import { currentName } from '../names/currentNames';
+import { currentName, latestName } from '../names/currentNames';
 import { namesBefore, openDraftNames } from '../names/earlierNames';
 import { openParting } from '.';
 import type { Joined } from './names';
@@ -62,7 +62,8 @@ const listApprovedNaming = (isNamedIn: (words: string) => boolean, documentId: s
  * tell the same, the last one asks, and a passage that the book has no longer asks nothing.
  */
 function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
-  if (storedRowOf(kind, name)) return;
+  // Where an earlier rename or merge still says who bore the name, nothing is a question.
+  if (storedRowOf(kind, name) || latestName(kind, name) !== name) return;
   const cited = listCitedCandidates();
   const revised = listRevisedTexts();
   const texts = [...listTextsNaming(kind, name)].map((text) => ({ text, before: listEarlierDrafts(text) }));

@@ -46,7 +46,7 @@ export interface ToolContext {
   askAuthor(request: Omit<ApprovalRequest, 'id' | 'sceneId'>): Promise<ApprovalAnswer>;
 }
 
-const BY_TOOL = { source: 'tool' } as const;
+const BY_TOOL = { source: 'tool', method: 'ghostwriter' } as const;
 const PREVIEW_CHARS = 500;
 
 function requiredText(input: Input, field: string): string {

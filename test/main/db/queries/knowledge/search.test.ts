@@ -131,6 +131,7 @@ test.each([
   ['YILDIRIM', 'İpek Yıldırım', 'Yıldırım'],
   ['ılgaz', 'Ilgaz', 'Ilgaz'],
   ['ΝΙΚΟΣ', 'Νίκος Παπαδάκης', 'Νίκος'],
+  ['phuong', 'Trần Thị Phượng', 'Phượng'],
 ])('%s finds %s, and where he is named', (typed, name, called) => {
   for (const each of [name, 'Lukas']) insert('character_profiles', { name: each });
   insert('reference_notes', { name: 'Letter', content: `To ${called}` });

@@ -165,6 +165,19 @@ test('a new name that she has taken back in the text and in the bible is no ques
   expect(waiting()).toMatchObject([{ title: 'Nora' }]);
 });
 
+test('a rename that was taken back by another is no question once that one is undone', async () => {
+  const waiting = () => listCandidatesByStatus('pending');
+  await readCount('Mara');
+  const ids = waiting().map(({ id }) => id);
+  updateCandidateStatusBulk(ids, 'approved');
+  await runPromotion(graph);
+  renameSubject('character', 'Mara', 'Nora');
+  const { runId } = renameSubject('character', 'Nora', 'Mara');
+  await undoIdentityRun(runId);
+  expect(listCharacterProfiles().map(({ name }) => name)).toEqual(['Ivo', 'Nora']);
+  expect(waiting()).toEqual([]);
+});
+
 test('what tells of somebody with a new name comes up again once she has made somebody new of them', async () => {
   const waiting = () => listCandidatesByStatus('pending');
   async function promoteAll() {
