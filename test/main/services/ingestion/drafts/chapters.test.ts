@@ -172,6 +172,80 @@ test('a variant that a draft has in two chapters is told by both', async () => {
   expect(bodyOf(original)).toBe(before);
 });
 
+test('a variant beside the book keeps the words of the original when a file tells it', async () => {
+  await read(novel('Storm', 'Tower', 'Mill'));
+  const [original, words] = [idOf('Tower'), bodyOf(idOf('Tower'))];
+  const variant = spawnVariant(original, 'darker').id;
+  updateSectionBody(variant, words?.replace(/(lantern 1\d 1 times) before/g, '$1 after') ?? '');
+  // She has barely begun another one. It isn't the nearest to what was written anew.
+  updateSectionBody(spawnVariant(original, 'shorter').id, words?.slice(0, 300) ?? '');
+  const corrected = bodyOf(variant)?.replace('lantern 5', 'barrel 5') ?? '';
+  for (const source of [{ materialKind: 'chapter_draft', runId: 'run' } as const, {}]) {
+    const text = source.runId ? corrected : (exported()[0] ?? '').replace(words ?? '', corrected);
+    expect(await read(text, source)).toMatchObject({ leftOut: ['Tower — darker'], beside: [] });
+    expect(bodyOf(original)).toBe(words);
+  }
+  updateSectionBody(variant, '');
+  expect(bodyOf(variant)).toBe(corrected);
+});
+
+test('a chapter that was mostly written anew is not the variant that has few words', async () => {
+  await read(novel('Storm', 'Tower', 'Mill'));
+  const [original, words = ''] = [idOf('Tower'), bodyOf(idOf('Tower'))];
+  const variant = spawnVariant(original, 'shorter').id;
+  updateSectionBody(variant, words.slice(0, 300));
+  const anew = words.replace(
+    /they counted lantern (\d*[1-7]) 1 times before the tide/g,
+    'nobody saw what $1 boats had left',
+  );
+  await read((exported()[0] ?? '').replace(words, anew));
+  expect([original, variant].map(bodyOf)).toEqual([anew, words.slice(0, 300).trim()]);
+});
+
+test('a variant in the book takes back the half that an earlier draft had split off', async () => {
+  await read(novel('Storm', 'Tower', 'Mill'));
+  const { original, variant } = varyTower();
+  const draft = exported()[0] ?? '';
+  await read(draft);
+  updateSectionBody(variant, '');
+  const before = bodyOf(original);
+  const split = draft
+    .replace('III. Mill', 'IV. Mill')
+    .replace(' Behind the Tower they counted lantern 9', '\n\nIII. Quay\n\n$&');
+  for (const text of [split, draft]) {
+    await read(text);
+    expect(exported()).toEqual([text]);
+  }
+  expect(bodyOf(original)).toBe(before);
+});
+
+test('the variant of a chapter that was typed here is known in a file, and not taken for the end of the chapter before', async () => {
+  await read(novel('Storm', 'Tower', 'Mill'));
+  const typed = typeBehind('Mill', 'Quay', proseOf('Quay'));
+  const variant = spawnVariant(typed, 'by night').id;
+  updateSectionBody(variant, proseOf('Well'));
+  placeSectionInBook(variant);
+  const [draft = ''] = exported();
+  placeSectionInBook(typed);
+  const before = exported();
+  expect(await read(draft)).toMatchObject({ beside: ['Quay — by night'] });
+  expect(exported()).toEqual(before);
+});
+
+test('a chapter stays in the book when a file has joined it to what stands beside that', async () => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
+  const { original, variant } = varyTower();
+  const draft = exported()[0] ?? '';
+  await read(draft);
+  updateSectionBody(variant, '');
+  const joined = draft
+    .replace(bodyOf(variant) ?? '', bodyOf(original) ?? '')
+    .replace('III. Mill\n\n', '')
+    .replace('IV.', 'III.');
+  expect(await read(joined)).toMatchObject({ cut: [], joined: [], kept: ['Mill'], beside: ['Tower'] });
+  expect(exported()).toEqual([draft.replace('IV.', 'III.')]);
+});
+
 test('a chapter that an older version has called by its number gets its title from the next draft', async () => {
   const text = withTitlesBeneath(novel('Storm', 'Tower', 'Mill'));
   await read(text);

@@ -42,9 +42,9 @@ function findGaps(
   shown: readonly StoredChapter[],
   found: readonly FoundChapter[],
   toldIn: ReadonlyMap<StoredChapter, FoundChapter>,
-  leftAsWritten: ReadonlySet<FoundChapter>,
+  notShown: ReadonlySet<FoundChapter>,
 ): Gap[] {
-  const known = new Set([...toldIn.values(), ...leftAsWritten]);
+  const known = new Set([...toldIn.values(), ...notShown]);
   const inBook = new Set(shown.flatMap(({ sentences }) => [...sentences]));
   // One that was split off another says nothing new.
   const isNew = (chapter: FoundChapter): boolean => !known.has(chapter) && !holdsMost(inBook, chapter.sentences);
@@ -88,14 +88,15 @@ function isPart(gaps: readonly Gap[], { length }: readonly StoredChapter[], foun
 }
 
 /**
- * `shown` has the chapters in the order of the book, and `told` where the text has them or their variants. What she has
- * written stays there, whatever the text tells. So does all that the text lacks where she has called it returning chapters.
+ * `shown` has the chapters in the order of the book, and `told` where the text has them or their variants. The book goes on
+ * without what is `notShown`, since she has written there, or has another variant in it. What she has written stays there,
+ * whatever the text tells. So does all that the text lacks where she has called it returning chapters.
  */
 export function judgeMissing(
   shown: readonly StoredChapter[],
   found: readonly FoundChapter[],
   told: ReadonlyMap<StoredChapter, FoundChapter>,
-  { findFor, findForText }: Hers,
+  { findFor, notShown }: Pick<Hers, 'findFor'> & { notShown: ReadonlySet<FoundChapter> },
   areReturning: boolean,
 ): MissingChapters {
   const missing = shown.filter((chapter) => !told.has(chapter));
@@ -106,14 +107,13 @@ export function judgeMissing(
   });
   const toldIn = new Map([...told, ...goneInto.map(({ stored, into }) => [stored, into] as const)]);
 
-  const leftAsWritten = new Set(found.filter(findForText));
-  const gaps = findGaps(shown, found, toldIn, leftAsWritten);
+  const gaps = findGaps(shown, found, toldIn, notShown);
   // Between two chapters that it shares with the book, a part may have written anew what stands there.
   const isKept = ({ chapters, instead, isAtEdge }: Gap): boolean => isAtEdge || instead < chapters.length;
   const untold =
     areReturning || isPart(gaps, shown, found) ? gaps.filter(isKept).flatMap(({ chapters }) => chapters) : [];
   // The book doesn't show where they have gone, and would lose their words.
-  const stillNeeded = goneInto.filter(({ into }) => leftAsWritten.has(into));
+  const stillNeeded = goneInto.filter(({ into }) => notShown.has(into));
   const rows = new Set([...untold, ...stillNeeded].map(({ row }) => row));
   return {
     cut: missing.map(({ row }) => row).filter((row) => !rows.has(row)),

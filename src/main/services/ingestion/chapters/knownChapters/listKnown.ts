@@ -64,12 +64,13 @@ function asKnown(
 /** A planned chapter has no words to be known by, and gets no place in a text. */
 export const isPlaced = ({ wasTold, sentences }: KnownChapter): boolean => wasTold || sentences.size > 0;
 
-/** The chapters of a book, and those beside it that a text had: they return with it. */
+/** The chapters of a book with their variants, and those beside it that a text had: they return with it. */
 function listTellable(bookId: string): SectionText[] {
   const outline = outlineOf(bookId);
   const placedFor = placedRelativeIn(outline);
   const told = outline.filter(
-    ({ number, charStart, origin }) => isInBook(number) || (charStart !== null && origin !== 'promoted'),
+    ({ id, number, charStart, origin }) =>
+      isInBook(number) || (origin !== 'promoted' && (charStart !== null || placedFor(id))),
   );
   const shown = new Set(told.map(({ id }) => placedFor(id)?.id ?? id));
   // An older file may tell what a variant has replaced since.
