@@ -2,7 +2,7 @@
 type OnHit = (needleIndex: number, end: number) => void;
 
 /** A state has a way on for each of these. Letters that share one can make a false hit, which the text itself refutes. */
-const COLUMNS = 64;
+const COLUMNS = 32;
 
 const columnOf = (text: string, at: number): number => text.charCodeAt(at) % COLUMNS;
 

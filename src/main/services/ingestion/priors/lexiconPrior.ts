@@ -94,6 +94,7 @@ export async function buildLexiconPrior({
   cap = DEFAULT_TERM_CAP,
   markupFloor = DEFAULT_MARKUP_FLOOR,
   quoteFloor = DEFAULT_QUOTE_FLOOR,
+  inOrder = true,
 } = {}): Promise<ScannedLexicon> {
   const terms = namesOf('lexicon').sort(inNameOrder);
   const explained = new Set([...terms, ...ENTITY_KINDS.flatMap(namesOf)].map((name) => name.toLowerCase()));
@@ -107,7 +108,7 @@ export async function buildLexiconPrior({
   const qualifying = [...spans.values()].filter(
     ({ span, marks, quotes }) => !explained.has(span.toLowerCase()) && (marks >= markupFloor || quotes >= quoteFloor),
   );
-  await countOccurrences(qualifying);
+  if (inOrder) await countOccurrences(qualifying);
   const targets = qualifying.sort(mostMarkedFirst).slice(0, Math.max(cap, 0));
   return {
     held: terms.map((term) => ({ term })),

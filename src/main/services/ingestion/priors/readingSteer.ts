@@ -16,12 +16,15 @@ export interface ReadingSteer {
   connections?: ScannedConnections;
 }
 
-/** Without a document, the scenes that it has are left out. */
+/**
+ * Without a document, it is for a prior key and for how many hints a model would get: the scenes are left out, and the marked
+ * words are in no order.
+ */
 export async function buildReadingSteer(documentId?: string): Promise<ReadingSteer> {
   const directory = await buildBibleDirectory();
   const primed = directory.entries.length > 0;
   const connections = primed ? await buildConnectionPrior() : undefined;
-  const lexicon = await buildLexiconPrior();
+  const lexicon = await buildLexiconPrior({ inOrder: documentId !== undefined });
   const scenes = primed && documentId ? await listKnownScenes(documentId) : undefined;
   const { entries, entitiesOmitted } = directory;
   return {
