@@ -4,7 +4,7 @@ import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { deleteCandidates, insertCandidate, listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
-import { getRunsForDocument } from '../../../db/queries/ingestion/ingestionRuns';
+import { getRun, getRunsForDocument, recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
 import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
 import { identitiesOf, isCorrected, underHers } from '../findings/corrections';
 import { identityKey, mergeItems } from '../findings/itemMerge';
@@ -65,6 +65,12 @@ export function joinWaiting(
   const places = new Map(passages.map(({ id }, place) => [id, place]));
   const placeOf = ({ chunkId }: WaitingItem): number => places.get(chunkId) ?? 0;
   const { untouched, touched } = listWaiting(documentId, run, models);
+  // Whoever reads a text again may have asked nobody. What nobody has found is never withdrawn, and would wait twice after
+  // the next draft.
+  if (run.modelsUsed.length === 0) {
+    const runIds = new Set([...untouched, ...touched].flatMap(({ runId }) => runId ?? []));
+    for (const id of runIds) for (const model of getRun(id)?.modelsUsed ?? []) recordModelUsed(run.id, model);
+  }
   const waiting = untouched.map(asItem).sort((one, other) => placeOf(one) - placeOf(other));
   const joined = new Map<string, WaitingItem>(touched.map((one) => [one.id, { ...asItem(one), runId: run.id }]));
   // Of two with one name, the first takes it in.
