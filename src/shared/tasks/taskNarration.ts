@@ -182,6 +182,7 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
   const headline = READY_HEADLINE[task.kind] ?? FINISHED;
   return {
     headline: task.outcome ? `${headline} — ${n(produced)} ${noun}` : headline,
+    detail: news || undefined,
     ready: true,
     flourish: shouldFlourish(task, now) ? FLOURISH : undefined,
   };

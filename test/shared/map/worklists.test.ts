@@ -68,6 +68,7 @@ test('the box holds the pinned place first, and a stranded mover once and last',
   expect(unplacedBoxSentence(box, 3)).toMatch(
     /^3 places are not .* place it\. 1 character is stranded .* so it cannot/,
   );
+  expect(unplacedBoxSentence(unplacedBoxContents({ places: [], unplaced }), 0)).toContain('nobody can be drawn');
   const nowhere = unplaced.map((mover) => ({ ...mover, reason: 'no-location' as const }));
   expect(unplacedBoxSentence(unplacedBoxContents({ places: [], unplaced: nowhere }), 3)).toContain('2 appearances');
 });

@@ -93,7 +93,10 @@ export function unplacedBoxSentence(contents: UnplacedBoxContents, totalPlaces: 
     const ofPlaces = totalPlaces === 0 ? 'This series has no places on the map yet' : 'Every place has a position';
     return `${ofPlaces}. ${counted(withoutSetting, 'appearance')} in scenes without a setting ${withoutSetting === 1 ? 'waits' : 'wait'} on the Movers tab.`;
   }
-  if (totalPlaces === 0) return 'This series has no places on the map yet — nothing is waiting to be positioned.';
+  if (totalPlaces === 0) {
+    const waiting = total > 0 ? ', so nobody can be drawn there.' : ' — nothing is waiting to be positioned.';
+    return `This series has no places on the map yet${waiting}`;
+  }
   if (total === 0)
     return 'Every place on the map has a position, and every character can be drawn. Nothing is waiting.';
   const ofSearch = listFilterSentence(contents, UNPLACED_BOX_NOUN);

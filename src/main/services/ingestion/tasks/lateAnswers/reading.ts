@@ -1,5 +1,6 @@
 import { READ_THE_REST } from '../../../../../shared/tasks/taskNarration';
 import type { ChunkExtraction } from '../../../../../shared/types/ingestion/extraction';
+import type { FunnelSummary } from '../../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../../db/database';
 import { getDocument } from '../../../../db/queries/facts/documents';
 import { getChunk } from '../../../../db/queries/ingestion/ingestionChunks';
@@ -71,7 +72,7 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
   const started = startTask({ id, kind: 'ingest', series: book.title, title, cancellable: true });
   const progress = readingProgress({ ...started, report: throttledReport(started.report) });
   resumeRun(id);
-  await recordEnd(id, async () => {
+  const finish = async () => {
     progress.onProgress?.('harvest', `${batches.length} batch(es) that were sent earlier`);
     const answers: ChunkExtraction[] = [];
     const losses = await takeEach(batches, progress, async (batch) => {
@@ -81,6 +82,7 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
     if (losses.length === batches.length) throw new Error([...losses, READ_THE_REST].join(' '));
     if (!purpose) throw new Error(ONLY_SORTED);
     const { priorKey, readerModels } = purpose;
+    let chapters: FunnelSummary['chapters'] = null;
     const stored = await runExtraction(documentId, {
       ...progress,
       extractor: null,
@@ -88,11 +90,14 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
       priorKey,
       readerModels,
       runId: id,
-      onRead: async () => void (await followText(documentId)),
+      async onRead() {
+        chapters = await followText(documentId);
+      },
     });
     const extraction = { ...stored, failure: stored.chunksFailed > 0 ? mostFrequentFailure(answers) : undefined };
     if (extraction.chunksReplayed === 0) throw new Error(NOTHING_FINAL);
     conclude(extraction, { runId: id, onProgress: progress.onProgress });
-    return { extraction };
-  });
+    return { extraction, chapters };
+  };
+  await recordEnd(id, finish, { afterRestart: true });
 }
