@@ -154,6 +154,14 @@ test.each<{ history: string; readings: Reading[] }>([
     ],
   },
   {
+    history: 'a draft that only another model has read costs no more than one that nobody has read',
+    readings: [
+      { bible: 'one', asks: PLACES },
+      { bible: 'one', model: 'big', draft: NEXT, asks: NEXT },
+      { bible: 'two', draft: NEXT, asks: ['Ledger', 'Well'] },
+    ],
+  },
+  {
     history: 'a second pass that gets no answer about a passage leaves the next draft the first one',
     readings: [
       { bible: 'one', asks: PLACES },
