@@ -25,8 +25,9 @@ const taskVerb = (kind: TaskKind): string => TASK_VERBS[kind] ?? '';
 
 /** For who has left the page meanwhile, and with it the answer that says more. */
 export function endSentence(task: TaskRecord): string {
-  const { kind, error = '' } = task;
-  return isPass(kind) ? `${taskVerb(kind)} is done: ${error}.` : `${narrateTask(task, Date.now()).headline}.`;
+  const { kind, error = '', coverage } = task;
+  if (isPass(kind)) return `${taskVerb(kind)} is done: ${error}.`;
+  return [`${narrateTask(task, Date.now()).headline}.`, ...(coverage?.news ?? [])].join(' ');
 }
 
 /** Null for a task that is done: what it came to is in the answer to whoever began it. */

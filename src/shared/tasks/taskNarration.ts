@@ -146,7 +146,7 @@ function narrateState(task: TaskRecord, now: number): TaskNarration {
 function narrateResult(task: TaskRecord, now: number): TaskNarration {
   const { count: produced, noun }: Quantity = task.outcome ?? { count: 0, noun: 'items' };
   const expected = task.intent?.count ?? 0;
-  const { read, sent, failure, news }: NonNullable<TaskRecord['coverage']> = task.coverage ?? { read: 0, sent: 0 };
+  const { read, sent, failure, news = [] }: NonNullable<TaskRecord['coverage']> = task.coverage ?? { read: 0, sent: 0 };
 
   if (read < sent) {
     const headline = PARTIAL_READ_HEADLINE[task.kind] ?? 'Only part of that could be read';
@@ -174,15 +174,14 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
   }
   if (task.kind === 'ingest' && task.coverage && produced === 0) {
     const unread = sent === 0 ? (failure ?? 'No passage was left to read.') : undefined;
-    const detail = [news, unread].filter(Boolean).join(' ') || undefined;
+    const detail = [news[0], unread].filter(Boolean).join(' ') || undefined;
     // Without a finding, the book may have got or lost chapters all the same.
-    return { headline: news ? FINISHED : NOTHING_NEW, detail, ready: false };
+    return { headline: news.length > 0 ? FINISHED : NOTHING_NEW, detail, ready: false };
   }
   if (produced === 0 && PROMISING_KINDS.has(task.kind)) return { headline: NOTHING_NEW, ready: false };
   const headline = READY_HEADLINE[task.kind] ?? FINISHED;
   return {
     headline: task.outcome ? `${headline} — ${n(produced)} ${noun}` : headline,
-    detail: news || undefined,
     ready: true,
     flourish: shouldFlourish(task, now) ? FLOURISH : undefined,
   };

@@ -13,7 +13,6 @@ import { type SeenRequest, STAND_IN_KEYS } from '../../../src/main/runs/kit/stan
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
-import { narrateTask } from '../../../src/shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../src/shared/types/app/task';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
@@ -81,10 +80,8 @@ test.each(['anthropic', 'google'] as const)(
     const asked = standIn.questions.length;
     await restart();
     expect(await ask(NOW, 'ingestion:listRuns')).toMatchObject([{ state: 'running', isAwaited: true }]);
-    const task = await ended();
-    expect(task).toMatchObject({ state: 'done', outcome: { count: PEOPLE } });
-    // No page waits to tell it.
-    expect(narrateTask(task, 0).detail).toContain('4 new chapters');
+    const coverage = { news: [expect.stringContaining('4 new chapters')] };
+    expect(await ended()).toMatchObject({ state: 'done', outcome: { count: PEOPLE }, coverage });
     expect([(await candidates()).length, listSentBatches()]).toEqual([PEOPLE, []]);
     const modelsUsed = [TIERS[provider].triage, TIERS[provider].extraction];
     expect(await ask(NOW, 'ingestion:listRuns')).toMatchObject([{ state: 'done', modelsUsed }]);

@@ -306,6 +306,20 @@ test('while duplicates are consolidated everything else goes on, and after a det
   expect(await choices()).toEqual([false, false]);
 });
 
+test('what a reading has changed in the book is told once to an author who was elsewhere when it ended', async () => {
+  const news = ['“Salt” shows this draft now.', 'Written here, and left as you wrote it: “Ford”.'];
+  const outcome = { count: 2, noun: 'things to review' };
+  const ended = task({ state: 'done', outcome, coverage: { read: 1, sent: 1, news } });
+  const { page, sees } = await openReview(1, { 'task:list': () => [ended] });
+  const told = `Your story bible is ready — 2 things to review. ${news.join(' ')}`;
+  await sees(told);
+  await page.evaluate("location.hash = '/settings'");
+  await page.getByRole('heading', { name: 'Settings' }).waitFor();
+  await page.evaluate("location.hash = '/ingestion'");
+  await page.getByRole('button', { name: 'Ingest a file…' }).waitFor();
+  expect(await page.getByText(told).count()).toBe(0);
+});
+
 test.each([false, true])(
   'a run that fails says so also to an author who has gone elsewhere, unless one has ended well since: %s',
   async (hasEnded) => {

@@ -44,7 +44,7 @@ export interface TaskRecord {
     read: number;
     sent: number;
     failure?: string;
-    /** What the book shows now. */
-    news?: string;
+    /** What it has changed in the book, a sentence for each kind of change. */
+    news?: string[];
   };
 }

@@ -124,7 +124,6 @@ export function openStandingApprovals(
     const isThere = item.candidateType !== 'scene' || approved.some(({ title }) => hasSceneOf(source, title));
     // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
     const isComplete = isWritten && isThere && !provesMore && !lacksSomebody(item, approved);
-    const [{ status, promotedAt }] = approved;
     const waiting = approved.filter(
       (one) =>
         one.promotedAt === null &&
@@ -133,6 +132,9 @@ export function openStandingApprovals(
         isSamePayload(one.payload, item.payload),
     );
     const replaces = waiting.length > 0 ? (yield* ofThisBook(waiting)).map(({ id }) => id) : [];
+    // What waits for the sake of another book is promoted there.
+    const ofOthers = waiting.filter(({ id }) => !replaces.includes(id));
+    const { status, promotedAt } = approved.find((one) => !ofOthers.includes(one)) ?? approved[0];
     return { status, promotedAt: isComplete ? promotedAt : null, replaces };
   }
 

@@ -160,18 +160,15 @@ export const recordedIngestRun = (
     return runIngestionFunnel({ ...input, runId: id }, engines, progress);
   });
 
-/** Task and run end alike; only a failure is thrown on. After a restart no page waits to tell what the book has now. */
-export async function recordEnd<Summary extends Pick<FunnelSummary, 'extraction' | 'chapters'>>(
-  id: string,
-  read: () => Promise<Summary>,
-  { afterRestart = false } = {},
-): Promise<RecordedOutcome<Summary>> {
+/** Task and run end alike; only a failure is thrown on. */
+export async function recordEnd<
+  Summary extends Pick<FunnelSummary, 'extraction'> & Partial<Pick<FunnelSummary, 'chapters'>>,
+>(id: string, read: () => Promise<Summary>): Promise<RecordedOutcome<Summary>> {
   try {
     const summary = await read();
     const { candidatesCreated: count, chunksSubmitted, chunksFailed, chunksReused, failure } = summary.extraction;
     const outcome = { count, noun: count === 1 ? 'thing to review' : 'things to review' };
-    const told = chapterNews(summary.chapters);
-    const news = afterRestart ? told.join(' ') : count === 0 ? told[0] : undefined;
+    const news = chapterNews(summary.chapters);
     // Where something is left to read, all that waits is told beside it, whichever reading has found it.
     const sent = chunksSubmitted + (chunksFailed > 0 ? chunksReused : 0);
     finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent, failure, news });

@@ -12,8 +12,15 @@ const answeredHere = new Set<string>();
 
 export const isEndToldOnPage = ({ id, state }: TaskRecord): boolean => state !== 'running' && answeredHere.has(id);
 
-/** The passes whose end the author has been told, here or on an earlier visit. */
-const toldPasses = new Set<string>();
+/** Those whose end the author has been told, here or on an earlier visit. */
+const told = new Set<string>();
+
+/**
+ * What lasts for hours may end while she is elsewhere, or have been begun before a restart. What a reading has changed in
+ * the book stands nowhere else; of a failed one, its card tells.
+ */
+const endsWithoutAnswer = ({ kind, state }: TaskRecord): boolean =>
+  isPass(kind) || (kind === 'ingest' && state === 'done');
 
 /**
  * Follows the tasks of the open series in the banner, wherever they were begun. `awaited` is the work whose answer
@@ -47,9 +54,10 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
     if (id === current.answeredId) return;
     if (kind === 'promote') current.promotionId = id;
 
-    const isToldHere = state === 'done' && (hasFailed || (isPass(kind) && !awaited.includes(kind)));
+    const isToldHere =
+      state === 'done' && (hasFailed || (endsWithoutAnswer(task) && !awaited.some((work) => work === kind)));
     const sentence = isToldHere ? endSentence(task) : taskSentence(task);
-    if (isPass(kind) && state !== 'running') toldPasses.add(id);
+    if (state !== 'running') told.add(id);
     if (sentence === null) banner.withdraw(current.sentence);
     else if (state !== 'running') banner.say(sentence, state === 'failed' ? 'danger' : 'info');
     else if (isKnown) banner.goOn(sentence);
@@ -61,8 +69,8 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
   const catchUp = useEffectEvent((tasks: TaskRecord[]) => {
     const ended = tasks.filter(({ kind, state }) => isWatched(kind) && state === 'done');
     banner.withdrawFailureBefore(Math.max(0, ...ended.map(({ updatedAt }) => Date.parse(updatedAt))));
-    const isNews = ({ id, kind, state }: TaskRecord) =>
-      !heard.current.ids.has(id) && (state === 'running' || (isPass(kind) && !toldPasses.has(id)));
+    const isNews = (task: TaskRecord) =>
+      !heard.current.ids.has(task.id) && (task.state === 'running' || (endsWithoutAnswer(task) && !told.has(task.id)));
     for (const task of tasks.filter(isNews).reverse()) follow(task);
   });
 

@@ -72,7 +72,7 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
   const started = startTask({ id, kind: 'ingest', series: book.title, title, cancellable: true });
   const progress = readingProgress({ ...started, report: throttledReport(started.report) });
   resumeRun(id);
-  const finish = async () => {
+  await recordEnd(id, async () => {
     progress.onProgress?.('harvest', `${batches.length} batch(es) that were sent earlier`);
     const answers: ChunkExtraction[] = [];
     const losses = await takeEach(batches, progress, async (batch) => {
@@ -98,6 +98,5 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
     if (extraction.chunksReplayed === 0) throw new Error(NOTHING_FINAL);
     conclude(extraction, { runId: id, onProgress: progress.onProgress });
     return { extraction, chapters };
-  };
-  await recordEnd(id, finish, { afterRestart: true });
+  });
 }
