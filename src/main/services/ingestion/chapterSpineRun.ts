@@ -96,7 +96,7 @@ export async function followText(documentId: string): Promise<DocumentSpineResul
   if (spine.confidence === 'high') {
     const persisted = await followChapters(documentId, spine, drafts);
     await finishInSlices(takeOverInSteps(documentId));
-    // Called returning chapters, and no book has any of them. Of what she has deleted, nothing more is to be said.
+    // Chapters that return to no book are kept beside them, and the page says what to do. What she has deleted needs no word.
     const isWaiting = !persisted && getChapterStarts(documentId).length === 0;
     return { ...resultOf(document, spine, persisted), ...(isWaiting && { isWaiting }) };
   }

@@ -124,10 +124,12 @@ export function chooseChapters(
     const own = findForText(chapter);
     const compare = (row: WrittenChapter) =>
       compareWithText(row, isWrittenHere(row), chapter, document, stored?.headingText);
-    const hers = own && { id: own.id, changes: compare(own).changes };
+    const ofOwn = own && compare(own);
+    const hers = ofOwn && { id: own.id, changes: ofOwn.changes };
     // The book may have another variant of it.
     const told = stored ? written.find(({ id }) => id === stored.row.id) : own;
-    const isLeftOut = told && !compare(told).isSame;
+    const ofTold = told === own ? ofOwn : told && compare(told);
+    const isLeftOut = ofTold && !ofTold.isSame;
     if (stored)
       return { kind: 'known', id: stored.row.id, changes: followText(chapter, place, stored), hers, isLeftOut };
     return own ? { kind: 'known', id: own.id, changes: placeOfHers(own, place), hers, isLeftOut } : null;
