@@ -5,6 +5,7 @@ import { inTransaction } from '../../src/main/db/database';
 import { insertCandidate } from '../../src/main/db/queries/ingestion/candidates';
 import type { StandIn } from '../../src/main/runs/kit/standIn';
 import { checkSearch } from '../../src/main/services/series/seriesSwitch';
+import { estimateTokens } from '../../src/shared/ingestion/chunkSize';
 import { UNFILTERED } from '../../src/shared/types/ingestion/candidate';
 import { ask } from '../../test/main/ipc-handlers/handlerContext';
 import { showAmount, within } from '../kit/figures';
@@ -30,6 +31,8 @@ async function readAndPromote(series: string, novel: string, typeset: string, st
     () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }),
     ONE_READING,
   );
+  const besidePassage = Math.max(...standIn.questions.map(({ system }) => estimateTokens(system)));
+  showAmount(within(20_000, '… the tokens sent with each passage'), besidePassage, '');
   standIn.reset();
   await showLongWork('… read again, unchanged', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
   showAmount(within(0, '… the questions that this asked'), standIn.questions.length, '');

@@ -58,7 +58,7 @@ export function ingestVerdict({
   return { stage: 'done', line: `${candidatesCreated} candidate(s) in quarantine${gap}` };
 }
 
-function summariseSteer({ primed, known, prior: { entries, entitiesOmitted, connections, lexicon } }: ReadingSteer) {
+function summariseSteer({ primed, known, prior: { entries, entitiesOmitted, lexicon }, connections }: ReadingSteer) {
   return {
     priorSource: primed ? ('bible' as const) : ('quarantine' as const),
     priorEntries: primed ? entries.length : known.length,
