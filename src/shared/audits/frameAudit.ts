@@ -1,17 +1,16 @@
 import type { Steps } from '../common/steps';
 import { type FramePlane, foldIntoFrame } from '../map/movement/frameMovement';
 import type { PlaceFolds } from '../map/movement/frameMovement/placeFold';
-import { greatCircleKm } from '../timeline/travelRates';
 import { type FrameAuditResult, type FrameFinding, SPATIAL_FINDING_KINDS } from '../types/audits/audit';
 import type { FrameWaypoint } from '../types/map/frameMovement';
 import type { MovementWaypoint } from '../types/map/movement';
 import { withCounts } from './crossVariant';
 import { carrierOf, type FlaggedLeg, findingOf, isFlagged } from './legFindings';
-import { arcScaleOf, type LegInput } from './legJudgement';
+import { arcBetween, type LegInput } from './legJudgement';
 import { type AuditSnapshot, countLegBasis, isGuessed, type Leg, legsOf, type MeasuredLeg, measureLeg } from './legs';
 
 /**
- * Moves across one local map that nobody could make. A leg that the globe has judged keeps that verdict. Where the globe has
+ * Moves across one local map that nobody could make. A leg that the globe has measured keeps its verdict. Where the globe has
  * only guessed, the map may know better.
  */
 
@@ -38,7 +37,7 @@ function approximateNote(from: FrameWaypoint, to: FrameWaypoint): string {
 function scaleOf(leg: FrameLeg, { isOnIdentity, isPlan }: FramePlane, diagonal: number): LegInput['scale'] {
   const { start, to } = leg;
   if (isOnIdentity) {
-    return arcScaleOf(greatCircleKm({ lat: start.frameY, lon: start.frameX }, { lat: to.frameY, lon: to.frameX }));
+    return arcBetween({ lat: start.frameY, lon: start.frameX }, { lat: to.frameY, lon: to.frameX });
   }
   const bothFolded = start.origin === 'globe' && to.origin === 'globe';
   return { kind: 'widths', widths: diagonal > 0 ? lengthOf(leg) / diagonal : null, bothFolded, isPlan };
@@ -90,7 +89,7 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
   const diagonal = extent ? Math.hypot(extent.maxX - extent.minX, extent.maxY - extent.minY) : 0;
   const hasScale = isOnIdentity || diagonal > 0;
   const findings: FrameFinding[] = [];
-  const legBasis = { storyTime: 0, sceneOrder: 0, notJudged: 0 };
+  const legBasis = { storyTime: 0, sceneOrder: 0, unknownDistance: 0, unknownTime: 0 };
   const isPlaced = (stop: MovementWaypoint) => folded.foldOf(stop).point;
   const onThisMap = (leg: Leg<MovementWaypoint>) => {
     const [from, start, to] = [leg.from, leg.start, leg.to].map(folded.waypointAt);
@@ -111,7 +110,8 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
     for (const leg of legsOf(snapshot.context.lens, mover, mover.waypoints.filter(isPlaced))) {
       const arrival = onGlobe.get(leg.to.eventId);
       const onTheGlobe = arrival?.leg.from.eventId === leg.from.eventId ? arrival.measured : undefined;
-      const measured = onTheGlobe?.verdict.judged ? onTheGlobe : measureHere(leg, onTheGlobe);
+      const knowsDistance = onTheGlobe && (onTheGlobe.verdict.judged || onTheGlobe.verdict.unknown === 'time');
+      const measured = knowsDistance ? onTheGlobe : measureHere(leg, onTheGlobe);
       countLegBasis(legBasis, leg, measured.verdict);
       if (isFlagged(measured)) findings.push(frameFinding(snapshot, onThisMap(leg), measured, diagonal));
     }

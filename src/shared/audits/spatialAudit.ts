@@ -36,7 +36,7 @@ function spatialFinding(snapshot: AuditSnapshot, leg: Leg, measured: FlaggedLeg,
 
 export function* auditGlobe(snapshot: AuditSnapshot): Steps<SpatialAuditResult> {
   const findings: SpatialFinding[] = [];
-  const legBasis = { storyTime: 0, sceneOrder: 0, notJudged: 0 };
+  const legBasis = { storyTime: 0, sceneOrder: 0, unknownDistance: 0, unknownTime: 0 };
   let legsMeasured = 0;
   for (const journey of snapshot.globeLegs.values()) {
     yield;

@@ -6,6 +6,8 @@ import { norm } from '../map/movement/presenceLadder';
 import { orderingConflicts } from '../timeline/glideParameter';
 import { roundsOfLoops } from '../timeline/loops';
 import { sharedMoments } from '../timeline/moments';
+import { HOUR_MS, hasTimeOfDay, hasTimeZone, parseAnchor } from '../timeline/timeAnchors';
+import { hoursBehind } from '../timeline/travelRates';
 import type { WhatIfs } from '../timeline/whatIfs';
 import { TEMPORAL_FINDING_KINDS, type TemporalAudit, type TemporalFinding } from '../types/audits/audit';
 import type { MoverAtEvent } from '../types/map/movement';
@@ -28,12 +30,22 @@ export interface TimelineSnapshot {
   axes: VariantAxes;
   /** The normalised names of a place and of all that it lies in. Asked only where two scenes share a moment. */
   placesAround: (place: string) => ReadonlySet<string>;
+  /** Where an event happens; NaN off the globe. Asked only where dates run back. */
+  longitudeOf: (event: StoryEvent) => number;
 }
 
 const eventLabel = ({ id, title }: StoryEvent): string => title.trim() || id;
 
+/** Whoever flies west may land at an earlier hour than she left at, since the clocks are behind there. */
+function isByClocks(event: StoryEvent, before: StoryEvent, longitudeOf: TimelineSnapshot['longitudeOf']): boolean {
+  const anchors = [before.timeAnchor, event.timeAnchor];
+  if (!anchors.every(hasTimeOfDay) || anchors.every(hasTimeZone)) return false;
+  const [time = 0, earlier = 0] = anchors.map((anchor) => parseAnchor(anchor) ?? 0);
+  return (time - earlier) / HOUR_MS <= hoursBehind(longitudeOf(before), longitudeOf(event));
+}
+
 /** Where the author has dragged a flashback to its date, the two agree; in a time loop a day begins anew. */
-function datesAgainstOrder({ events, layout, axes }: TimelineSnapshot): TemporalFinding[] {
+function datesAgainstOrder({ events, layout, axes, longitudeOf }: TimelineSnapshot): TemporalFinding[] {
   const placeOf = ({ id, seqIndex }: StoryEvent): number => layout[id] ?? seqIndex;
   const eventWithId = new Map(events.map((event) => [event.id, event]));
   const rounds = roundsOfLoops(events);
@@ -41,6 +53,7 @@ function datesAgainstOrder({ events, layout, axes }: TimelineSnapshot): Temporal
     const [current, previous] = [eventWithId.get(eventId), eventWithId.get(relatedEventId)];
     if (!current || !previous || placeOf(current) < placeOf(previous)) return [];
     if (rounds.has(eventId) && rounds.has(relatedEventId)) return [];
+    if (isByClocks(current, previous, longitudeOf)) return [];
     return {
       id: findingId('ordering-conflict', eventId, relatedEventId),
       kind: 'ordering-conflict',

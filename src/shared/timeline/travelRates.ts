@@ -68,7 +68,7 @@ const DEFAULT_RATES = new Map<string, DefaultRate | null>(Object.entries(DEFAULT
 export const defaultRateFor = (typeWord: string): DefaultRate | null =>
   DEFAULT_RATES.get(typeWord.trim().toLowerCase()) ?? null;
 
-interface Position {
+export interface Position {
   lat: number;
   lon: number;
 }
@@ -79,6 +79,9 @@ export function greatCircleKm(from: Position, to: Position): number {
     haversine(to.lat - from.lat) + Math.cos(from.lat * DEG) * Math.cos(to.lat * DEG) * haversine(to.lon - from.lon);
   return 2 * EARTH_RADIUS_KM * Math.asin(Math.min(1, Math.sqrt(h)));
 }
+
+/** By how many hours the clocks at the second longitude are behind those at the first. In the east they aren't. */
+export const hoursBehind = (lon: number, other: number): number => Math.max(0, (lon - other) / 15);
 
 export const isMeasurableLeg = (distanceKm: number): boolean => Number.isFinite(distanceKm) && distanceKm >= MIN_LEG_KM;
 

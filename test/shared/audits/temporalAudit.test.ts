@@ -17,6 +17,7 @@ const found = (events: StoryEvent[], more: Partial<TimelineSnapshot> = {}): stri
     rateContradictions: [],
     axes: axesOf([]),
     placesAround: (place) => new Set([norm(place), ...(place === 'Attic' ? ['the inn'] : [])]),
+    longitudeOf: () => Number.NaN,
     ...more,
   }).findings.map(({ id, crossVariant }) => `${id}${crossVariant ? ` (${crossVariant.cause})` : ''}`);
 

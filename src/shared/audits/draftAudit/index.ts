@@ -16,7 +16,7 @@ import {
   type TemporalAudit,
 } from '../../types/audits/audit';
 import type { IngestionRun } from '../../types/ingestion/ingestionRun';
-import { legBasisWords } from '../legJudgement';
+import { countNotJudged, legBasisWords } from '../legJudgement';
 import { buildReadiness, CHECK_LABELS, type MeasuredSeries } from './readiness';
 import { type ScopeIndex, scopeForEvent, scopeForSubject, untraced } from './scope';
 
@@ -138,7 +138,7 @@ export function auditDraft(
     },
     warnings: [
       ...warningsOfRun(runId, run),
-      ...(spatial.legBasis.notJudged > 0 ? [`The globe: ${legBasisWords(spatial.legBasis)}`] : []),
+      ...(countNotJudged(spatial.legBasis) > 0 ? [`The globe: ${legBasisWords(spatial.legBasis)}`] : []),
       ...warningsOfMaps(frames, series),
       ...blocked.filter((verdict) => verdict.findings > 0).map(understatement),
     ],

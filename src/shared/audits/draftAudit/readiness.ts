@@ -3,6 +3,7 @@ import { sharedMoments } from '../../timeline/moments';
 import type {
   Auditor,
   FrameAuditResult,
+  LegBasisCounts,
   ReadinessVerdict,
   SpatialAuditResult,
   SpatialFindingKind,
@@ -11,7 +12,7 @@ import type {
 } from '../../types/audits/audit';
 import type { MapFrame, MapPlace } from '../../types/map/map';
 import { clockEventsOf, type StoryEvent } from '../../types/timeline/timeline';
-import { judgedNothing, ONLY_GUESSED } from '../legJudgement';
+import { countNotJudged, whyNoneJudged } from '../legJudgement';
 
 /** Whether the series holds what each check needs. */
 
@@ -85,18 +86,17 @@ function needsOfTime(series: MeasuredSeries): Partial<Record<Check, Need>> {
   };
 }
 
-/** The audits of movement, which may have had nothing but guesses to judge. */
+/** The audits of movement, which may have found nothing that they can judge. */
 interface MovementSources {
   spatial: Pick<SpatialAuditResult, 'legBasis'>;
   frames: readonly Pick<FrameAuditResult, 'legBasis'>[];
 }
 
-function needOfGlobe(series: MeasuredSeries, { legBasis }: MovementSources['spatial']): Need {
-  if (judgedNothing(legBasis)) {
-    return {
-      measured: { have: 0, need: 1, of: legBasis.notJudged, unit: 'moves of a known distance' },
-      blockedReason: ONLY_GUESSED,
-    };
+function needOfGlobe(series: MeasuredSeries, legBasis: LegBasisCounts): Need {
+  const blockedReason = whyNoneJudged(legBasis);
+  if (blockedReason) {
+    const of = countNotJudged(legBasis);
+    return { measured: { have: 0, need: 1, of, unit: 'moves that can be judged' }, blockedReason };
   }
   const { placed, references } = countPositionedLocationRefs(series);
   return {
@@ -105,22 +105,27 @@ function needOfGlobe(series: MeasuredSeries, { legBasis }: MovementSources['spat
   };
 }
 
-function needsOfMaps(series: MeasuredSeries, sources: MovementSources): Partial<Record<Check, Need>> {
+function needOfFrames(series: MeasuredSeries, audited: readonly LegBasisCounts[]): Need {
   const frames = countFrames(series);
-  const framesAudited = judgedNothing(...sources.frames.map(({ legBasis }) => legBasis)) ? 0 : sources.frames.length;
-  const ofGlobe = needOfGlobe(series, sources.spatial);
-  const ofFrames: Need = {
-    measured: { have: framesAudited, need: 1, of: frames, unit: 'local maps available to audit' },
+  const have = whyNoneJudged(...audited) ? 0 : audited.length;
+  return {
+    measured: { have, need: 1, of: frames, unit: 'local maps available to audit' },
     blockedReason:
       frames === 0
         ? 'This series has no local maps. The local-map audit measures movement inside one drawn region, and there is no region to measure in.'
         : `None of this series' ${frames} local maps could be audited.`,
   };
+}
+
+function needsOfMaps(series: MeasuredSeries, { spatial, frames }: MovementSources): Partial<Record<Check, Need>> {
+  const onMaps = frames.map(({ legBasis }) => legBasis);
+  // Who is in two places at once is known without a time.
+  const atOnce = (counts: LegBasisCounts): LegBasisCounts => ({ ...counts, unknownTime: 0 });
   return {
-    'spatial:impossible-travel': ofGlobe,
-    'spatial:instantaneous-bilocation': ofGlobe,
-    'frame:impossible-travel': ofFrames,
-    'frame:instantaneous-bilocation': ofFrames,
+    'spatial:impossible-travel': needOfGlobe(series, spatial.legBasis),
+    'spatial:instantaneous-bilocation': needOfGlobe(series, atOnce(spatial.legBasis)),
+    'frame:impossible-travel': needOfFrames(series, onMaps),
+    'frame:instantaneous-bilocation': needOfFrames(series, onMaps.map(atOnce)),
   };
 }
 

@@ -57,7 +57,9 @@ export interface LegBasisCounts {
   storyTime: number;
   sceneOrder: number;
   /** Of these nobody knows how long they are. They are neither sound nor wrong. */
-  notJudged: number;
+  unknownDistance: number;
+  /** Nor are these, of which nobody knows how long they took. */
+  unknownTime: number;
 }
 
 export interface LegFinding<Kind extends string> extends AuditFinding<Kind> {

@@ -67,7 +67,7 @@ export function checkGlobe(): string {
   expect(
     'every leg is counted, flagged or not',
     [legsMeasured, legBasis],
-    [9, { storyTime: 1, sceneOrder: 6, notJudged: 0 }],
+    [9, { storyTime: 1, sceneOrder: 6, unknownDistance: 0, unknownTime: 0 }],
   );
   return `${findings.length} ${legsMeasured} ${sameVesselCount}`;
 }

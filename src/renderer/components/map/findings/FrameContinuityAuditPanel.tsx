@@ -1,5 +1,5 @@
 import { frameBoardCounts } from '../../../../shared/audits/boardCounts';
-import { judgedNothing, ONLY_GUESSED } from '../../../../shared/audits/legJudgement';
+import { whyNoneJudged } from '../../../../shared/audits/legJudgement';
 import type { FrameAuditResult, FrameFinding } from '../../../../shared/types/audits/audit';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
 import { FindingFact } from '../../audits/frame/FindingCard';
@@ -28,7 +28,8 @@ const cannotBeJudged = ({ extentDiagonal, warnings, findings, legBasis }: FrameA
 
 /** Where nobody's move was judged, and something is listed as not checked, nothing speaks for the map. */
 function NoFindings({ audit: { legBasis, warnings } }: { audit: FrameAuditResult }) {
-  if (judgedNothing(legBasis)) return <Note tone="warning">{ONLY_GUESSED}</Note>;
+  const whyNone = whyNoneJudged(legBasis);
+  if (whyNone) return <Note tone="warning">{whyNone}</Note>;
   const isChecked = legBasis.storyTime + legBasis.sceneOrder > 0 || warnings.length === 0;
   return isChecked && <Note tone="success">No local continuity issues found ✓</Note>;
 }

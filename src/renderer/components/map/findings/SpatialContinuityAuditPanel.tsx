@@ -1,5 +1,5 @@
 import { spatialBoardCounts } from '../../../../shared/audits/boardCounts';
-import { ONLY_GUESSED } from '../../../../shared/audits/legJudgement';
+import { whyNoneJudged } from '../../../../shared/audits/legJudgement';
 import { counted } from '../../../../shared/common/counted';
 import type { SpatialAuditResult, SpatialFinding } from '../../../../shared/types/audits/audit';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
@@ -12,8 +12,9 @@ function NoFindings({ audit: { legsMeasured, legBasis } }: { audit: SpatialAudit
   if (legsMeasured > 0) {
     return <Note tone="success">{`No spatial continuity issues in ${counted(legsMeasured, 'move')} ✓`}</Note>;
   }
-  return legBasis.notJudged > 0 ? (
-    <Note tone="warning">{ONLY_GUESSED}</Note>
+  const whyNone = whyNoneJudged(legBasis);
+  return whyNone ? (
+    <Note tone="warning">{whyNone}</Note>
   ) : (
     <Note>
       Nothing to check — no character or item in this series moves between two places that are both on the globe. This
