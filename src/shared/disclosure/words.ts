@@ -2,6 +2,7 @@ import { beginningOf } from '../common/codePoints';
 import { fieldLabel } from '../history/fieldLabels';
 import { type AssembledDisclosures, type DisclosurePosition, POSITION_RUNGS } from '../types/disclosure/disclosure';
 import type { BibleFact } from '../types/facts/facts';
+import { isInBook } from '../types/sections/section';
 import type { ToldOrder } from './toldOrder';
 
 const MOST_OF_A_VALUE = 60;
@@ -15,11 +16,14 @@ export function factLabelOf({
   return `${fieldLabel(subjectKind, field)}: ${shown}${shown === assertedValue ? '' : '…'}`;
 }
 
+/** `isOrdered` means that the order has a place for it. Without a label, it is then that of a version beside the book. */
 export function placeInWords(
   { rung, ref, offset }: DisclosurePosition,
   chapterLabel: ReadonlyMap<string, string>,
+  isOrdered: boolean,
 ): string {
-  if (rung === 'chapter') return chapterLabel.get(ref) ?? 'a chapter no longer here';
+  if (rung === 'chapter')
+    return chapterLabel.get(ref) ?? (isOrdered ? 'an earlier version of a chapter' : 'a chapter no longer here');
   if (rung === 'authored') return ref || 'a position you wrote';
   return offset === null ? 'somewhere in the text' : `the text, at ${offset.toLocaleString('en-US')}`;
 }
@@ -28,6 +32,7 @@ export function placeInWords(
 export function chapterInWords(id: string, told: ToldOrder): string {
   const chapter = told.chapterWithId(id);
   if (!chapter) return `chapter ${id}`;
+  if (!isInBook(chapter.number)) return 'a chapter outside this order';
   return `chapter ${chapter.number}${told.bookCount > 1 ? ` of book ${chapter.bookNumber}` : ''}`;
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getDatabase, schema } from '../../../src/main/db/database';
 import { dismissedFindingSet } from '../../../src/main/db/queries/audits/findingDismissal';
+import { renumberSpine } from '../../../src/main/db/queries/sections/spine';
 import { placesOf, plantProse } from '../../../src/main/runs/disclosure/disclosureSmoke/anchoring/fixture';
 import {
   at,
@@ -140,6 +141,14 @@ test('what one reader recognizes is not held against what another is told', asyn
   expect(await found()).toEqual([]);
   disclose('exposed', '', 'two');
   expect(await found()).toEqual(['recognized-before-exposed']);
+});
+
+test('what was recorded of a chapter that a draft has cut since is in no chapter 0', async () => {
+  setDisclosure({ factId: 'of-mara', knower: AUDIENCE, eventKind: 'recognized', position: at('two', 190) }, 'tool');
+  renumberSpine('book', ['one'], { leaving: ['two'] });
+  const [finding] = (await ask('disclosure:exposureAudit')).findings;
+  expect(finding?.detail).toContain('recognized this at a chapter outside this order,');
+  expect(finding).not.toHaveProperty('chapterNumber');
 });
 
 test('a dismissed finding about a fact stays so when a merge folds the fact into another, and after its undo', async () => {

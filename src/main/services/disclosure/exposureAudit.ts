@@ -14,6 +14,7 @@ import {
   PAIR_OUTCOMES,
   TRIPLE_OUTCOMES,
 } from '../../../shared/types/disclosure/disclosure';
+import { isInBook } from '../../../shared/types/sections/section';
 import { listAllDisclosuresWithSubject, listVariantLinkDisclosures } from '../../db/queries/disclosure/factDisclosures';
 import { listVariantLinks } from '../../db/queries/records/variants/entityVariants';
 import { loadEvents, loadToldOrder } from './disclosures';
@@ -100,7 +101,7 @@ function placedAt(
   const chapter = told.chapterAt(position);
   return {
     ...(position && { position }),
-    ...(chapter && { chapterNumber: chapter.number }),
+    ...(chapter && isInBook(chapter.number) && { chapterNumber: chapter.number }),
     ...(chapter && told.bookCount > 1 && { bookNumber: chapter.bookNumber }),
   };
 }

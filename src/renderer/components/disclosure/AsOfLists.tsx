@@ -70,7 +70,7 @@ function EventRow({ event, reason, factLabel, chapterLabel }: Row & Labels) {
       <p className="flex flex-wrap items-baseline justify-between gap-x-4 wrap-anywhere">
         <span className="font-serif text-text-strong">{factLabel.get(factId) ?? factId}</span>
         <span className="text-sm text-muted">
-          {`${KIND_LABEL[eventKind]} · ${placeInWords(position, chapterLabel)}`}
+          {`${KIND_LABEL[eventKind]} · ${placeInWords(position, chapterLabel, reason === undefined)}`}
           {source === 'authored' && ' · you said so'}
         </span>
       </p>
