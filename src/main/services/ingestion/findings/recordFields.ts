@@ -1,5 +1,6 @@
 import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind, factFields, fieldNames } from '../../../../shared/facts/bibleFields';
+import { spellingForm } from '../../../../shared/identity/names';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { SUBJECT_ROWS, type SubjectRow } from '../../../db/queries/facts/subjectRows';
 
@@ -31,6 +32,16 @@ export const EDGE_KEYS: Record<keyof typeof EDGE_FIELDS, string[]> = {
   relationship: ['from', 'to', 'type'],
   skill: ['character', 'skill'],
 };
+
+/**
+ * What joins two is known by them and by how it joins them: each draft may label it otherwise, and one label, such as “Tom
+ * and May”, may stand for several. Empty where an end is missing, and for everything else.
+ */
+export function linkOf({ candidateType, payload }: Pick<IngestionCandidate, 'candidateType' | 'payload'>): string {
+  const keys = EDGE_KEYS[candidateType as keyof typeof EDGE_KEYS] ?? [];
+  const parts = keys.map((key) => spellingForm(asText(payload[key])));
+  return parts.every(Boolean) ? parts.join('|') : '';
+}
 
 /** The field that a quotation filed under this one belongs to. */
 export function quotedField(kind: CataloguedKind, field: string): string {

@@ -123,28 +123,41 @@ function withAnswersKept(nameNow: typeof currentName): typeof currentName {
   };
 }
 
+/** What she has ruled on, with the text that tells it, or a new finding of the text at hand. */
+type ToldIn = Named & { documentId?: string | null };
+
 /** What a text calls everybody, beside its oldest draft and the bible of today: to be opened anew once that has changed. */
 export function* openDraftNames(documentId: string | null) {
   const names = yield* namesBefore(documentId);
   const inBible = changedInBible(names);
   const withOpen = withOpenNames(names, inBible, documentId);
-  const givenName = readGivenNames(documentId);
-  const asSheCallsIt = <Found extends Named>(one: Found): Found =>
-    renamed(one, (name, part) => givenName([one.candidateType], name)[part]);
-  const nameNow = withAnswersKept(nameReader(inBible, givenName));
-  const toldNow = (one: Named): Named => underCurrentNames(asSheCallsIt(one), nameNow);
+  const drafts = [documentId, ...listEarlierDrafts(documentId)];
+  const readersWith = (givenName: ReturnType<typeof readGivenNames>) => ({
+    givenName,
+    nameNow: withAnswersKept(nameReader(inBible, givenName)),
+  });
+  const here = readersWith(readGivenNames(documentId));
+  /** In every other text, the name of somebody whom she has told from a namesake here is that namesake's. */
+  const elsewhere = readersWith((kinds, name) => {
+    const given = here.givenName(kinds, name);
+    return given.isNamesake ? { title: name, name } : given;
+  });
+  const readersFor = ({ documentId: text }: ToldIn) => (!text || drafts.includes(text) ? here : elsewhere);
+  const asSheCallsIt = <Found extends ToldIn>(one: Found): Found =>
+    renamed(one, (name, part) => readersFor(one).givenName([one.candidateType], name)[part]);
+  const toldNow = (one: ToldIn): Named => underCurrentNames(asSheCallsIt(one), readersFor(one).nameNow);
   /** She may have merged whom the oldest draft calls so. */
-  const toldAs = (called: ChangedNames, one: Named): Named =>
+  const toldAs = (called: ChangedNames, one: ToldIn): Named =>
     called.size === 0 ? toldNow(one) : underCurrentNames(toldUnder(called, toldNow(one)));
-  const titleUnder = (called: ChangedNames, { candidateType, title, payload: { name } }: Named): string =>
-    toldAs(called, { candidateType, title, payload: { name } }).title;
+  const titleUnder = (called: ChangedNames, { payload: { name }, ...one }: ToldIn): string =>
+    toldAs(called, { ...one, payload: { name } }).title;
   return {
     names,
     inBible,
     asSheCallsIt,
     toldNow,
     titleUnder,
-    payloadOf: (called: ChangedNames, one: Named): ExtractedItem['payload'] => toldAs(called, one).payload,
+    payloadOf: (called: ChangedNames, one: ToldIn): ExtractedItem['payload'] => toldAs(called, one).payload,
     /** Everybody is called as in the oldest draft, but for who asks for a name of their own. */
     namesFor(found: Named): ChangedNames {
       const isNamed = titleUnder(withOpen, found) !== titleUnder(inBible, found);
