@@ -137,7 +137,6 @@ test.each([
   { book: 'that is a second volume', headings: ['Chapter 13: A', 'Chapter 14: B', 'Chapter 15: C'], titles: 'ABC' },
   { book: 'that is one, with a stray "I."', headings: ['XIII. A', 'I. Stray', 'XIV. B', 'XV. C'], titles: 'ABC' },
   { book: 'without chapters', headings: ['M. Duval rose.', 'V. Hugo', 'M. Duval sat.'], titles: '' },
-  { book: 'with nothing but page numbers', headings: ['1', '2', '3'], titles: '' },
   { book: 'with a gap in part two', headings: ['I. A', 'II. B', 'I. C', 'III. D', 'IV. E'], titles: 'ABDE' },
   { book: 'that has lost its third', headings: ['I. A', 'II. B', 'IV. C', 'V. D'], titles: 'ABCD' },
   { book: 'that ends with a signature', headings: ['I. A', 'II. B', 'III. C', 'V. Hugo'], titles: 'ABC' },
@@ -159,10 +158,18 @@ test.each([
   { book: 'that is a diary', headings: ['3. Mai 1898', '4. Mai', '6. Mai', '7. Juni'], titles: '' },
   { book: 'of letters', headings: ['3 MAY 1898', '4 MAY 1898', '2 JUNE 1898', '3 JULY 1898'], titles: '' },
   { book: 'that is a diary in figures', headings: ['1. 5. 1898', '2. 5. 1898', '3. 5. 1898'], titles: '' },
-  { book: 'with the pages of one side', headings: ['2', '4', '6', '8', '10'], titles: '' },
 ])('a book $book has the chapters $titles', ({ headings, titles }) => {
   const { chapters } = detectChapters(headed(...headings));
   expect(chapters).toMatchObject([...titles].map((title, at) => ({ title, number: at + 1 })));
+});
+
+test.each([
+  { pages: 'each page', numbers: ['1', '2', '3'] },
+  { pages: 'the pages of one side', numbers: ['2', '4', '6', '8', '10'] },
+])('numbers on $pages of a converted PDF open no chapters, but where each ends a sentence they may', ({ numbers }) => {
+  const book = headed(...numbers);
+  expect(detectChapters(book.replace(/\.\s+(?=\d+\n)/g, ' and\n\n')).chapters).toEqual([]);
+  expect(detectChapters(book).chapters).toHaveLength(numbers.length);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { sumOf } from '../../../../shared/common/sums';
 import type { ChapterSpine, DetectedChapter } from '../../../../shared/types/ingestion/chapterSpine';
-import type { Heading } from './findHeadings';
+import type { Heading } from './weighHeadings';
 
 /** Tells whether the chapters that were found may lack some. */
 
