@@ -404,6 +404,27 @@ test('a chapter without a number that an editor puts behind one written here is 
   }
 });
 
+test.each(['lantern 0', 'lantern 29'])(
+  'a chapter that she writes on with in the exported file is new, also where she has corrected %s of the last one',
+  async (corrected) => {
+    await read(novel('Storm', 'Tower', 'Mill'));
+    typeBehind('Mill', 'Ford', proseOf('Ford').replaceAll(/ (?=Behind the Ford they counted lantern [12]5)/g, '\n\n'));
+    const [file = ''] = exported();
+    const last = `Behind the Ford they counted ${corrected}`;
+    await read(`${file.replace(last, last.replace('lantern', 'barrel'))}\nWell\n\n${proseOf('Well')}`);
+    expect(told()).toEqual(['Storm', 'Tower', 'Mill', expect.stringMatching(/Ford/), 'Well']);
+  },
+);
+
+test('a chapter that hardly holds more than a letter from one of hers is new', async () => {
+  const letter = proseOf('Quay').slice(0, 700);
+  const chapters = `${novel('Storm', 'Tower', 'Mill')} ${letter}`;
+  await read(chapters);
+  updateSectionBody(idOf('Mill'), `${getSection(idOf('Mill'))?.body} She typed this here.`);
+  const file = `${chapters}\n\nIV. Letter\n\n${letter} Nobody ever read it again, as long as the house stood.`;
+  expect(await read(file)).toMatchObject({ new: ['Letter'], leftOut: ['Mill'] });
+});
+
 test('what she has typed, split, renamed and deleted here stays so, when an older export comes back', async () => {
   const inParagraphs = (text: string): string => text.replace(/ (?=Behind the \w+ they counted lantern 15)/g, '\n\n');
   await read(inParagraphs(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well')));

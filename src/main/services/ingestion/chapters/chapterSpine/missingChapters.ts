@@ -54,7 +54,8 @@ function findGaps(
   let last = -1;
   function close(next: number, isLast = false): void {
     const instead = found.slice(last + 1, next).filter(isNew).length;
-    const isAtStart = last < 0;
+    // One that has moved may have stood before it.
+    const isAtStart = last < 0 && chapters[0] === shown[0];
     if (chapters.length > 0) gaps.push({ chapters, instead, isAtStart, isAtEdge: isLast || isAtStart });
     chapters = [];
     last = next;

@@ -230,8 +230,9 @@ export function* findOpenings(known: readonly KnownChapter[], read: ReadText, is
   const search = { read, known, beneath: new Map() };
   const openings: Opening[] = [];
   for (const chapter of known.filter((each) => each.isHeaded === isHeaded)) {
+    // Of a variant and its original, a text tells one. That in the book comes first.
+    if (chapter.family !== '' && openings.some((one) => one.chapter.family === chapter.family)) continue;
     const place = findPlace(search, chapter);
-    // A variant may begin as its original does.
     const isTaken = openings.some(({ charStart }) => charStart === place?.charStart);
     if (place && !isTaken) openings.push({ chapter, ...place });
     yield;

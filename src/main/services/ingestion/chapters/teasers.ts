@@ -1,0 +1,48 @@
+import { sliceByCodepoint } from '../../../../shared/common/codePoints';
+import type { Steps } from '../../../../shared/common/steps';
+import { numberingOf } from '../../sections/chapterHeadings';
+import { detectChapters } from '../../sections/detection/chapterDetection';
+import { holdsMost, readSentences, sharesMuch } from './sharedSentences';
+
+/** A novel may end with the first chapter of the next one. That makes neither a draft of the other. */
+
+interface Text {
+  content: string;
+  sentences: ReadonlySet<string>;
+}
+
+interface Opening {
+  /** As the heading counts the first chapter that has a number; null where none has. */
+  number: string | null;
+  /** All up to the end of that chapter. */
+  sentences: ReadonlySet<string>;
+  rest: ReadonlySet<string>;
+}
+
+function* readOpening({ content, sentences }: Text): Steps<Opening> {
+  const { chapters } = detectChapters(content);
+  const first = chapters.find(({ headingText }) => numberingOf(headingText) !== null);
+  const opening = yield* readSentences(sliceByCodepoint(content, 0, first?.charEnd ?? 0));
+  const rest = new Set([...sentences].filter((sentence) => !opening.has(sentence)));
+  return { number: numberingOf(first?.headingText ?? ''), sentences: opening, rest };
+}
+
+/**
+ * Answers for some texts that share words with one whether these may be no more than a teaser: both begin with a chapter one,
+ * each with its own, and go on without each other. Corrected chapters that come with new ones count on from their book.
+ */
+export function openTeasers(text: Text, leastShared: number): (other: Text) => Steps<boolean> {
+  let own: Opening | undefined;
+  return function* isTeaserAlone(other) {
+    own ??= yield* readOpening(text);
+    // It is the same novel with another beginning.
+    if (own.number === null || holdsMost(other.sentences, own.rest)) return false;
+    const others = yield* readOpening(other);
+    return (
+      own.number === others.number &&
+      !sharesMuch(own.sentences, others.sentences) &&
+      !sharesMuch(own.rest, others.rest, leastShared) &&
+      !holdsMost(text.sentences, others.rest)
+    );
+  };
+}
