@@ -68,8 +68,8 @@ export async function refuseNonManuscript(window: Window, path: string): Promise
   const refusal = notAManuscript(path);
   if (!refusal) return true;
   await warn(window, {
-    title: 'Not a manuscript',
-    message: 'That file is not a manuscript, so nothing has been read.',
+    title: 'This file was not read',
+    message: 'That file can’t be read as a manuscript, so nothing has been read.',
     paragraphs: [refusal],
     buttons: ['OK'],
   });

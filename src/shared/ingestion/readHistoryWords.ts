@@ -49,7 +49,8 @@ export function repeatWarning({ repeats, chosen }: ReadHistory, shelves: ShelfHi
   if (models.length === 0) return null;
   const only = named.length === 1 ? repeats[0] : undefined;
   const when = only ? ` (last on ${dateOf(only.lastAt)})` : '';
-  return `${models.join(', ')} ${models.length === 1 ? 'has' : 'have'} already read this work${when}. Reading it again costs again, and may not give the same results. You can still go ahead.`;
+  const costs = repeats.some(({ route }) => route === 'local') ? '' : 'costs again, and ';
+  return `${models.join(', ')} ${models.length === 1 ? 'has' : 'have'} already read this work${when}. Reading it again ${costs}may not give the same results. You can still go ahead.`;
 }
 
 export const unreadSeriesLine = ({ unread }: ReadHistory): string =>

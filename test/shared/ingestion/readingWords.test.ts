@@ -27,6 +27,13 @@ test.each([
   expect(warning?.slice(0, begins?.length)).toBe(begins);
 });
 
+test('to read it again costs nothing on this computer', () => {
+  const warnings = (['key', 'local'] as const).map((route) =>
+    repeatWarning({ ...NEVER_READ, repeats: [readBy('small', { route })] }, null),
+  );
+  expect(warnings).toEqual([expect.stringContaining('costs again'), expect.not.stringContaining('costs')]);
+});
+
 test('a model is named once for each route, with what became of it', () => {
   const elsewhere = { thisSeries: false, series: 'Ford' };
   const lines = [readBy('small'), readBy('small', elsewhere), readBy('small', { route: 'local', ...elsewhere })];

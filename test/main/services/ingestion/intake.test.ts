@@ -25,7 +25,7 @@ test.each([
   { name: 'notes.kelmocollection', bytes: 'text', refusal: 'is a Taleweft collection' },
   { name: 'wide.txt', bytes: Buffer.from('Mara', 'utf16le'), refusal: 'is not a text file' },
   { name: 'Letters.ZIP', bytes: 'PK\0', refusal: 'Unpack it first' },
-  { name: 'late-latin.txt', bytes: Buffer.from(`${'a '.repeat(40_000)}René.`, 'latin1'), refusal: 'in UTF-8' },
+  { name: 'late-latin.txt', bytes: Buffer.from(`${'a '.repeat(40_000)}René.`, 'latin1'), refusal: 'is not in UTF-8' },
   { name: 'blank.md', bytes: '\ufeff \r\n', refusal: 'is empty' },
   { name: 'tags.html', bytes: '<html><body><p> </p></body></html>', refusal: 'is empty' },
   {

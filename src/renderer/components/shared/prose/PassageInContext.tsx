@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { strongRangesWithin, type TextRange } from '../../../../shared/facts/strongRanges';
-import { joinWrappedLines } from '../../../../shared/sections/joinWrappedLines';
+import { joinWrappedProse } from '../../../../shared/sections/joinWrappedLines';
 import { kerningFor } from './kerningFor';
 
 /** A stretch of the manuscript, with the text around it dimmed. All offsets are string positions in `contextText`. */
@@ -23,7 +23,7 @@ export function PassageInContext({
   legend?: ReactNode;
   maxHeightRem?: number;
 }) {
-  const text = joinWrappedLines(contextText);
+  const text = joinWrappedProse(contextText);
   const ranges = strongRangesWithin({ start: spanStart, end: spanEnd }, strong);
   const endOf = (at: number): number => ranges[at]?.end ?? spanStart;
   const firstMarked = ranges[0]?.start ?? spanStart;

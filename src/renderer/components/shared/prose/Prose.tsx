@@ -1,6 +1,6 @@
 import { memo, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
-import { joinWrappedLines } from '../../../../shared/sections/joinWrappedLines';
-import { hasParagraphInEachLine } from '../../../../shared/sections/paragraphLines';
+import { joinWrappedProse } from '../../../../shared/sections/joinWrappedLines';
+import { needsSpaceBetweenLines } from '../../../../shared/sections/paragraphLines';
 import { countHeadingParagraphs } from '../../../../shared/sections/printedHeading';
 import { kerningFor } from './kerningFor';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
@@ -21,7 +21,7 @@ interface Paragraph {
 
 function paragraphsOf(text: string): Paragraph[] {
   const paragraphs: Paragraph[] = [];
-  const gaps = hasParagraphInEachLine(text) ? /\n/g : /\n\s*\n|\n(?=\t)/g;
+  const gaps = needsSpaceBetweenLines(text) ? /\n/g : /\n\s*\n|\n(?=\t)/g;
   let start = 0;
   for (const { 0: gap, index } of text.matchAll(gaps)) {
     paragraphs.push({ start, text: text.slice(start, index), isSpaced: gap !== '\n' || text[index + 1] !== '\t' });
@@ -104,7 +104,7 @@ export const Prose = memo(
 
     return (
       <div ref={prose} style={{ fontKerning: kerningFor(text) }} className={`max-w-(--prose-measure) ${READING_FACE}`}>
-        {blocksOf(joinWrappedLines(asTyped(text)), number, title).map((block) => (
+        {blocksOf(joinWrappedProse(asTyped(text)), number, title).map((block) => (
           <div key={block[0]?.start} className="[contain-intrinsic-size:auto_120rem] [content-visibility:auto]">
             {block.map(({ start, text: paragraph, isSpaced }) => (
               <p key={start} data-start={start} dir="auto" className={isSpaced ? 'pb-[1lh]' : undefined}>
