@@ -93,6 +93,8 @@ export const BARE_LEDGER: Record<string, string[]> = {
     'renderer/components/chapter/SectionView.tsx',
     'renderer/components/writing/brief/BriefPanel.tsx',
     'renderer/components/writing/runs/useGenerationActions.ts',
+    'shared/disclosure/words.ts',
+    'shared/ingestion/chapterNews.ts',
   ],
   'a stored value that the upgrade rewrites': ['main/db/upgrade/contents.ts'],
 };
