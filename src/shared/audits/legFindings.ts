@@ -5,14 +5,7 @@ import type { LegFinding, LegJudgement, LegReason, SpatialFindingKind } from '..
 import type { VesselLens } from '../types/map/movement';
 import type { GlideStop } from '../types/timeline/storyClock';
 import { classifyCrossVariant } from './crossVariant';
-import {
-  AIRLINER_KMH,
-  type JudgedLeg,
-  MAX_ARC_PER_SCENE_DEG,
-  MAX_WIDTHS_PER_SCENE,
-  PACE_CEILING_KMH,
-  paceLine,
-} from './legJudgement';
+import { FASTEST_KMH, type JudgedLeg, MAX_ARC_PER_SCENE_DEG, MAX_WIDTHS_PER_SCENE, paceLine } from './legJudgement';
 import {
   type AuditSnapshot,
   type GlobeContext,
@@ -50,12 +43,8 @@ export function carrierOf({ membership }: VesselLens, from: Stop, to: Stop): Car
   return carrier ? { judgedFrom: carrier.frameName, carrierPace: carrierPace(carrier.frameName) } : null;
 }
 
-function whyImpossible(reason: LegReason, perScene: number, { scale, byAir }: MeasuredLeg): string {
-  if (reason === 'pace') {
-    return byAir
-      ? `faster than the ${AIRLINER_KMH} km/h an airliner makes`
-      : `faster than the ${Math.round(PACE_CEILING_KMH)} km/h an express train makes`;
-  }
+function whyImpossible(reason: LegReason, perScene: number, { scale, fastest }: MeasuredLeg): string {
+  if (reason === 'pace') return `faster than the ${Math.round(FASTEST_KMH[fastest])} km/h ${fastest} makes`;
   if (reason === 'there-and-back') return 'and back again within one scene';
   return scale.kind === 'arc'
     ? `${deg1(perScene)}° of arc per scene, past the ${MAX_ARC_PER_SCENE_DEG}° bound`

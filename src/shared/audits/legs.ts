@@ -15,7 +15,15 @@ import type { Movement, MovementWaypoint, VesselLens } from '../types/map/moveme
 import type { GlideResult, GlideStop, StoryClock, StoryTime } from '../types/timeline/storyClock';
 import type { StoryEvent } from '../types/timeline/timeline';
 import type { VariantAxes } from './crossVariant';
-import { AIRLINER_KMH, type ArcScale, arcBetween, judgeLeg, type LegInput, type LegVerdict } from './legJudgement';
+import {
+  type ArcScale,
+  arcBetween,
+  FASTEST_KMH,
+  type Fastest,
+  judgeLeg,
+  type LegInput,
+  type LegVerdict,
+} from './legJudgement';
 
 /** Cuts journeys into legs, and sets each against the story's scenes and clock. */
 
@@ -119,7 +127,7 @@ export interface MeasuredLeg {
   departure: GlideStop;
   /** From the departure to the arrival. */
   sceneSteps: number;
-  byAir: boolean;
+  fastest: Fastest;
 }
 
 export const sceneNumber = ({ scenes }: GlobeContext, eventId: string): number => scenes.get(eventId)?.number ?? 0;
@@ -160,13 +168,13 @@ function couldArrive(
   start: EventDate | undefined,
   end: EventDate | undefined,
   { km, hoursBehind = 0 }: ArcScale,
-  byAir: boolean,
+  fastest: Fastest,
 ): boolean {
   if (!start?.time || !end?.time) return false;
   const hours = (end.time.t + (end.hasHour ? 0 : DAY_MS) - start.time.t) / HOUR_MS;
-  if (!byAir) return km <= DEFAULT_RATE_KMH.train.kmh * hours;
-  const isOneClock = start.hasTimeZone && end.hasTimeZone;
-  return km <= AIRLINER_KMH * (isOneClock ? hours : hours + hoursBehind);
+  if (fastest === 'an express train') return km <= DEFAULT_RATE_KMH.train.kmh * hours;
+  const isOneClock = fastest === 'a fast train' || (start.hasTimeZone && end.hasTimeZone);
+  return km <= FASTEST_KMH[fastest] * (isOneClock ? hours : hours + hoursBehind);
 }
 
 /** Aboard a vessel, whoever stands somewhere is where that lies. */
@@ -198,7 +206,8 @@ export function measureLeg(
   const { elapsedHours, readingClass, source } = timeLeg(context, departure, to);
   const [start, end] = [context.dates.get(departure.eventId), context.dates.get(to.eventId)];
   const canFly = !!start?.canFly && !!end?.canFly;
-  const byAir = canFly && scale.kind === 'arc' && scale.km >= SHORTEST_FLIGHT_KM;
+  const isFlight = scale.kind === 'arc' && scale.km >= SHORTEST_FLIGHT_KM;
+  const fastest = !canFly ? 'an express train' : isFlight ? 'an airliner' : 'a fast train';
   const input: LegInput = {
     scale,
     isGuess,
@@ -209,14 +218,14 @@ export function measureLeg(
     elapsedHours,
     paceClass: readingClass && readingWordOf(readingClass),
     thereAndBackReturn: leg.returns,
-    isInTime: scale.kind === 'arc' && couldArrive(start, end, scale, byAir),
+    isInTime: scale.kind === 'arc' && couldArrive(start, end, scale, fastest),
     tookAnyTime: canFly || start?.isVague || end?.isVague,
   };
   const verdict = judgeLeg(input);
   // A time that we made up from the dates of other scenes accuses nobody: there the order of the scenes decides.
   const isMadeUp = source === 'interpolated' && verdict.judged && verdict.flagged;
   const standing = isMadeUp ? judgeLeg({ ...input, elapsedHours: null }) : verdict;
-  return { verdict: standing, scale, departure, sceneSteps, byAir };
+  return { verdict: standing, scale, departure, sceneSteps, fastest };
 }
 
 export function countLegBasis(counts: LegBasisCounts, { from, to }: Leg, verdict: LegVerdict): void {

@@ -103,6 +103,13 @@ test.each([
   { journey: 'an ocean by the next day', left: '1872-10-02', arrived: '1872-10-03', km: 5570, flagged: true },
   { journey: 'a flight', left: '2019-07-05 10:00', arrived: '2019-07-05 17:00', km: 5570, flagged: false },
   { journey: 'half of its time', left: '2019-07-05 10:00', arrived: '2019-07-05 13:00', km: 5570, flagged: true },
+  {
+    journey: 'a fast train to the next town',
+    left: '2019-07-05 18:00',
+    arrived: '2019-07-05 18:35',
+    km: 68,
+    flagged: false,
+  },
   { journey: 'an alibi', left: '2019-07-05 22:15', arrived: '2019-07-05 22:30', km: 80, flagged: true },
 ])('in a story in which people fly, its dates accuse $journey: $flagged', ({ left, arrived, km, flagged }) => {
   expect(judgeJourney(left, arrived, { km, around: ['June 2019'] })).toMatchObject({ judged: true, flagged });
