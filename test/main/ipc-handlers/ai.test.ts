@@ -141,6 +141,13 @@ test('a key from the environment that no request can carry is refused without be
   expect(() => claudeClient()).toThrow(refusal);
 });
 
+test('without her key, Claude is not asked from an account that another program has signed in to', async () => {
+  for (const name of ['FEDERATION_RULE_ID', 'ORGANIZATION_ID', 'IDENTITY_TOKEN'])
+    vi.stubEnv(`ANTHROPIC_${name}`, 'of-another-account');
+  await expect(claudeClient().models.list()).rejects.toThrow('No Claude (Anthropic) API key is set.');
+  expect(standIn.seen).toEqual([]);
+});
+
 test.each<[Fault, string | RegExp]>([
   [{}, 'did not accept this key'],
   [{ connection: 'dropped' }, 'could not be reached'],

@@ -1,6 +1,6 @@
 import Anthropic, { type ClientOptions } from '@anthropic-ai/sdk';
 import { asRecord, asText, parseJson } from '../../../shared/common/unknownValues';
-import { resolveApiKey, sendableKey } from './apiKey';
+import { missingKeyMessage, resolveApiKey, sendableKey } from './apiKey';
 import { modelGoneAtCallMessage } from './modelLinks/modelGone';
 import { providerFetch } from './providerFetch';
 import { withoutKey } from './serverWords';
@@ -42,13 +42,17 @@ const modelNotFoundFetch = (): Fetch => async (url, init) => {
   return new Response(withModelGoneMessage(text, init), { status: 404, statusText: response.statusText, headers });
 };
 
+const refuseWithoutKey = async (): Promise<never> => {
+  throw new Error(missingKeyMessage('anthropic'));
+};
+
 export function claudeClientOptions(
   key: string | null,
   { timeout, maxRetries }: ClaudeClientLimits = {},
 ): ClientOptions {
   return {
-    ...(key && { apiKey: sendableKey('anthropic', key) }),
-    // Left out, the client would also send a token that it finds in the environment, and might bill another account.
+    // Left to itself, the client signs in with whatever it finds on this computer, and might bill another account.
+    ...(key ? { apiKey: sendableKey('anthropic', key) } : { credentials: refuseWithoutKey }),
     authToken: null,
     ...(timeout !== undefined && { timeout }),
     ...(maxRetries !== undefined && { maxRetries }),
