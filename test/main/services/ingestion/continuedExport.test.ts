@@ -196,7 +196,11 @@ test('what she renames here keeps its new title, and an order that the first tex
 
 test('a plan that is called by numbers in words gets its text beneath numbered titles', async () => {
   const id = plan(`Chapter One: ${proseOf('Storm')}`, 'Chapter Two', 'Chapter Three');
-  const file = exported(id, { headingStyle: 'numbered' });
+  // As earlier versions have printed them.
+  const file = ['One', 'Two', 'Three'].reduce(
+    (text, n, at) => text.replace(`# Chapter ${n}`, `# ${at + 1}. Chapter ${n}`),
+    exported(id),
+  );
   await read(file.replace(/^# [23]\. Chapter (.*)$/gm, (heading, title) => `${heading}\n\n${proseOf(title)}`));
   expect(told(id)).toEqual(['Chapter One: Storm', 'Chapter Two: Two', 'Chapter Three: Three']);
 });

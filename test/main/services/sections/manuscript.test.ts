@@ -149,6 +149,14 @@ describe('an assembled manuscript', () => {
   });
 
   test.each([
+    { titles: ['Prologue', 'Chapter 1', 'Chapter Two'], printed: ['Prologue', 'Chapter 1', 'Chapter Two'] },
+    { titles: ['Chapter 1', 'Harbour', 'Chapter 3'], printed: ['1. Chapter 1', '2. Harbour', '3. Chapter 3'] },
+  ])('numbers no titles where all are numbers: $titles', ({ titles, printed }) => {
+    const chapters = titles.map((title, at) => chapter(at + 1, title, ''));
+    expect(assemble({ headingStyle: 'numbered', format: 'text' }, chapters).text.trim().split('\n\n')).toEqual(printed);
+  });
+
+  test.each([
     { text: 'lines', body: `${LONG}\n“Yes.”\n\t${LONG}`, printed: `${LONG}\n\n“Yes.”\n\n${LONG}` },
     {
       text: 'messages',

@@ -60,14 +60,20 @@ function isNew({ form }: WrittenLine, bookId: string, sections: readonly Section
   return ![...drafts].some((id) => linesOf(getDocument(id)?.content ?? '').some(isTitle));
 }
 
-/** Has a chapter begin at each of some titles that stand within others. */
-export function openInner(chapters: readonly DetectedChapter[], titles: readonly WrittenLine[]): DetectedChapter[] {
+/** Has a chapter begin at each of some titles that stand within others. It may be called otherwise than the line. */
+export function openInner(
+  chapters: readonly DetectedChapter[],
+  titles: readonly WrittenLine[],
+  nameOf: (title: WrittenLine) => string | undefined = () => undefined,
+): DetectedChapter[] {
   const opened = [...chapters];
-  for (const { text: headingText, start: charStart } of titles) {
+  for (const line of titles) {
+    const { text: headingText, start: charStart } = line;
     const at = opened.findLastIndex((each) => each.charStart < charStart);
     const chapter = opened[at];
     if (!chapter) continue;
-    const added = { ...chapter, title: withoutMark(headingText), headingText, charStart, proseStart: undefined };
+    const title = nameOf(line) ?? withoutMark(headingText);
+    const added = { ...chapter, title, headingText, charStart, proseStart: undefined };
     opened.splice(at, 1, { ...chapter, charEnd: charStart }, added);
   }
   return opened.map((each, at) => ({ ...each, number: at + 1 }));
