@@ -14,12 +14,10 @@ export interface Heading extends Candidate {
 export const MIN_CHAPTER_SPAN = 2000;
 /** So little stands beneath the items of a list. */
 export const LONGEST_ITEM = 500;
-/** Beneath a signature right above a heading stands nothing. */
-const NO_TEXT = 200;
 
 const WORTH = {
-  /** It has hardly any text, but no other has its number: it may be short, or only planned. */
-  shortChapter: 0.1,
+  /** It may be short, or only planned. However many rules of a house count up, they are no reason to begin a new part. */
+  shortChapter: 0.01,
   /** In a table of contents. A chapter beside others as short, in a part that counts as another does, looks the same. */
   entry: -0.2,
   /** "2. Salt" behind "1. Bread" in the next line. */
@@ -41,6 +39,10 @@ interface Sized {
   letters: number;
 }
 
+/** A running head and an entry say what their chapter says. Those of two parts may have one number, but not one title. */
+const mayBeSame = (one: Candidate, other: Candidate): boolean =>
+  one.number === other.number && (one.ownTitle.startsWith(other.ownTitle) || other.ownTitle.startsWith(one.ownTitle));
+
 /** How much text each has beneath it. A signature or a list within a chapter doesn't end it. */
 function sizeHeadings(headings: readonly Candidate[], lettersPerSign: number): Sized[] {
   return headings.map((heading, at) => {
@@ -48,43 +50,41 @@ function sizeHeadings(headings: readonly Candidate[], lettersPerSign: number): S
       ((other?.charStart ?? Infinity) - heading.charStart) * lettersPerSign;
     const endsIt = (other: Candidate): boolean =>
       other.family === heading.family &&
+      !mayBeSame(other, heading) &&
       (heading.isListed || !other.isListed) &&
-      (other.number === heading.number + 1 ||
-        !(other.isCrowded || other.isInitial) ||
-        (heading.isInitial && lettersTo(other) < NO_TEXT));
+      (other.number === heading.number + 1 || !(other.isCrowded || other.isInitial));
     let nextAt = at + 1;
     while (nextAt < headings.length && !endsIt(headings[nextAt] as Candidate)) nextAt += 1;
     return { heading, letters: lettersTo(headings[nextAt]) };
   });
 }
 
-/** Splits the headings where one doesn't count on from an item of a list. */
+const isItem = ({ letters }: Sized): boolean => letters < LONGEST_ITEM;
+
+/** Splits the headings where one doesn't count on from an item of a list. Behind its last one a preface may stand. */
 function findRuns(sized: readonly Sized[]): Sized[][] {
   const runs: Sized[][] = [];
   for (const family of groupBy(sized, ({ heading }) => heading.family).values()) {
     for (const [at, one] of family.entries()) {
       const before = family[at - 1];
-      const goesOn = before && before.letters < LONGEST_ITEM && before.heading.number + 1 === one.heading.number;
-      if (goesOn) runs.at(-1)?.push(one);
+      if (before && isItem(before) && before.heading.number + 1 === one.heading.number) runs.at(-1)?.push(one);
       else runs.push([one]);
     }
   }
   return runs;
 }
 
-/** Those of a table of contents, most of which come again further on. */
+/** Those of a table of contents or of notes, most of which have their chapter elsewhere. */
 function findEntries(sized: readonly Sized[]): ReadonlySet<Candidate> {
-  const keyOf = ({ heading: { family, number } }: Sized): string => `${family} ${number}`;
-  const withText = sized.filter(({ heading, letters }) => !heading.isListed && letters >= LONGEST_ITEM);
-  const lastPlaces = new Map(withText.map((one) => [keyOf(one), one.heading.charStart]));
-  const comesAgain = (one: Sized): boolean => (lastPlaces.get(keyOf(one)) ?? 0) > one.heading.charStart;
-  const entries = findRuns(sized).flatMap((run) => {
-    const items = run.filter(({ letters, heading }) => letters < LONGEST_ITEM || heading.isListed);
-    if (run.filter(comesAgain).length * 2 < run.length) return [];
-    // Behind the last entry a preface may stand.
-    return items.length > 1 ? run : items;
+  const chapters = sized.filter((one) => !one.heading.isListed && !isItem(one));
+  const byNumber = groupBy(chapters, ({ heading }) => heading.number);
+  const hasChapterElsewhere = (one: Sized): boolean =>
+    byNumber.get(one.heading.number)?.some((other) => other !== one && mayBeSame(one.heading, other.heading)) ?? false;
+  const lists = findRuns(sized).filter((run) => {
+    const isList = run.some(({ heading }) => heading.isListed) || run.filter(isItem).length > 1;
+    return isList && run.filter(hasChapterElsewhere).length * 2 > run.length;
   });
-  return new Set(entries.map(({ heading }) => heading));
+  return new Set(lists.flat().map(({ heading }) => heading));
 }
 
 /** In plain text out of a word processor, which may have no empty lines at all, a crowded heading is no doubtful one. */
