@@ -68,6 +68,13 @@ function breaksOff(told: readonly number[], parts: readonly Part[]): boolean {
   return hasMost && parts.some(({ numbers }) => countTold(numbers) * 2 < numbers.length);
 }
 
+/** The next novel has most numbers of this one, also where this one has lost its first chapter. */
+const countsAnew = ({ numbers }: Part, at: number, parts: readonly Part[]): boolean =>
+  parts.slice(0, at).some((other) => {
+    const common = numbers.filter((each) => other.numbers.includes(each));
+    return common.length * 2 >= Math.min(numbers.length, other.numbers.length);
+  });
+
 /** The books of some earlier texts in the order of their chapters, where all are parts of the novel that a later one tells. */
 export function listParts(content: string, drafts: readonly string[]): string[] {
   const texts = groupBy(drafts, getBookOfText);
@@ -81,5 +88,5 @@ export function listParts(content: string, drafts: readonly string[]): string[] 
   const parts = [home, ...others].map((book) => readPart(book, readNumbers));
   parts.sort((one, other) => beginningOf(one) - beginningOf(other));
   const countOn = parts.slice(1).every((part) => beginningOf(part) > 1 && beginningOf(part) < Infinity);
-  return countOn && !breaksOff(told, parts) ? parts.map(({ id }) => id) : [];
+  return countOn && !parts.some(countsAnew) && !breaksOff(told, parts) ? parts.map(({ id }) => id) : [];
 }

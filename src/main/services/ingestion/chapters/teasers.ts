@@ -1,5 +1,6 @@
 import { sliceByCodepoint } from '../../../../shared/common/codePoints';
 import type { Steps } from '../../../../shared/common/steps';
+import { countedIn } from '../../../../shared/sections/readHeading';
 import { numberingOf } from '../../sections/chapterHeadings';
 import { detectChapters } from '../../sections/detection/chapterDetection';
 import { holdsMost, readSentences, sharesMuch } from './sharedSentences';
@@ -17,6 +18,9 @@ interface Opening {
   /** All up to the end of that chapter. */
   sentences: ReadonlySet<string>;
   rest: ReadonlySet<string>;
+  isFirst: boolean;
+  /** Of the last chapter. */
+  ending: ReadonlySet<string>;
 }
 
 function* readOpening({ content, sentences }: Text): Steps<Opening> {
@@ -24,8 +28,14 @@ function* readOpening({ content, sentences }: Text): Steps<Opening> {
   const first = chapters.find(({ headingText }) => numberingOf(headingText) !== null);
   const opening = yield* readSentences(sliceByCodepoint(content, 0, first?.charEnd ?? 0));
   const rest = new Set([...sentences].filter((sentence) => !opening.has(sentence)));
-  return { number: numberingOf(first?.headingText ?? ''), sentences: opening, rest };
+  const ending = yield* readSentences(sliceByCodepoint(content, chapters.at(-1)?.charStart ?? 0, content.length));
+  const { headingText = '' } = first ?? {};
+  return { number: numberingOf(headingText), sentences: opening, rest, isFirst: countedIn(headingText) === 1, ending };
 }
+
+/** Whoever has cut or moved her first chapter may begin with another one. */
+const isPrintedBehind = (novel: Opening, next: Opening): boolean =>
+  next.isFirst && holdsMost(novel.ending, next.sentences);
 
 /**
  * Answers for some texts that share words with one whether these may be no more than a teaser: both begin with a chapter one,
@@ -39,7 +49,7 @@ export function openTeasers(text: Text, leastShared: number): (other: Text) => S
     if (own.number === null || holdsMost(other.sentences, own.rest)) return false;
     const others = yield* readOpening(other);
     return (
-      own.number === others.number &&
+      (own.number === others.number || isPrintedBehind(own, others) || isPrintedBehind(others, own)) &&
       !sharesMuch(own.sentences, others.sentences) &&
       !sharesMuch(own.rest, others.rest, leastShared) &&
       !holdsMost(text.sentences, others.rest)

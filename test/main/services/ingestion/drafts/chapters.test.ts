@@ -349,6 +349,28 @@ test('a chapter that was cut can be put back where it stood, with all that hung 
   expect(told()).toEqual(['Storm', 'Tower', 'Mill 3', 'Ford', 'Ledger', 'Inn']);
 });
 
+test('a chapter that was cut can be put back beside a new one with its title, and both stay in the exported file', async () => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
+  await read(novel('Storm', 'Tower', 'Ford'));
+  const cut = idOf('Mill');
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford').replace(proseOf('Mill'), proseOf('Quay')));
+  placeSectionInBook(cut);
+  const [file = ''] = exported();
+  expect(await read(file.replace('lantern 29', 'barrel 29'))).toMatchObject({ new: [], cut: [] });
+  expect(told()).toEqual(['Storm', 'Tower', 'Mill', 'Quay', 'Ford']);
+});
+
+test('a heading that leaves a doubt is asked about once, and the next drafts are followed with it', async () => {
+  const numbered = (...chapters: string[]): string => novel(...chapters).replace(/^([IVX]+)\. \w+$/gm, 'Chapter $1');
+  const withNext = `${numbered('Storm', 'Tower', 'Mill', 'Ford')}\n\n${numbered('Gate')}`;
+  expect(await read(withNext)).toBeUndefined();
+  await runChapterSpineDetection();
+  const draft = withNext.replace('lantern 29', 'barrel 29');
+  expect(await read(draft)).toMatchObject({ new: [], cut: [] });
+  expect(exported()).toEqual([`${draft}\n`]);
+  expect(await read(draft.replace('Chapter III', `Chapter II\n\n${proseOf('Quay')}\n\n$&`))).toBeUndefined();
+});
+
 test('a novel that lacks its second chapter is no part of the book because its first one stands elsewhere now', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well'));
   const file = [partFrom(3, 'Mill', 'Ford'), partFrom(1, 'Storm'), partFrom(5, 'Ledger', 'Well')].join('\n\n');

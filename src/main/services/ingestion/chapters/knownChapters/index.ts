@@ -95,9 +95,10 @@ function* addHeaded(
     ({ charStart }, at, all) => at > 0 || !isMovedToFront(all) || !isKnown(charStart),
   );
   const opened = [...detected, ...written].map(({ charStart }) => charStart);
-  // A sign in the story may say what its chapter is called.
+  // A sign in the story may say what its chapter is called. Two chapters may have one title, too.
   const isHeaded = ({ chapter }: Opening): boolean =>
-    !isNumberAlone(chapter.title) && detected.some(({ title }) => isSameTitle(title, chapter.title));
+    !isNumberAlone(chapter.title) &&
+    detected.some(({ title, charStart }) => isSameTitle(title, chapter.title) && !isKnown(charStart));
   const missed = openings.filter((opening) => !opened.includes(opening.charStart) && !isHeaded(opening));
   if (written.length + missed.length === 0 && isSure(spine)) return spine;
   const starts = [...opened, ...missed.map(({ charStart }) => charStart)];
