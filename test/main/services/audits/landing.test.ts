@@ -61,6 +61,11 @@ test.each([
   ['west lands soon after by the clocks there', ['London 2019-09-09 08:00', 'New York 2019-09-09 11:00'], []],
   ['east by the clock of her home has the whole time', ['New York 2019-09-09 11:00', 'London 2019-09-09 18:00'], []],
   ['east is not there two hours later', ['New York 2019-09-09 11:00', 'London 2019-09-09 13:00'], ['2786 km/h']],
+  [
+    'west may only win the hours of the clocks',
+    ['London 2019-09-09 14:00', 'New York 2019-09-09 14:30'],
+    ['1027 km/h'],
+  ],
   ['has the hours between two time zones', ['London 2019-07-05 11:00+01:00', 'Tokyo 2019-07-06 07:00+09:00'], []],
   ['has no more than these', ['Tokyo 2019-07-06 07:00+09:00', 'London 2019-07-06 07:00+01:00'], ['1195 km/h']],
 ])('whoever flies %s', (_, stops, tooFast) => {
