@@ -106,8 +106,8 @@ function splitOffHeadings(chapters: readonly ManuscriptChapter[], { headingStyle
 }
 
 /**
- * Where all headings are numbers, as "Chapter 1" is, another one would count a chapter twice. Among others it stays: a text
- * with several kinds of headings has only the chapters of one kind when it is read in.
+ * Where all headings are numbers, as "Chapter 1" is, another one would count a chapter twice. Among others it stays: of a text
+ * with several kinds of headings, those of one kind may find no chapter when it is read in.
  */
 function styleOfOthers(split: ReturnType<typeof splitOffHeadings>, { headingStyle }: ManuscriptOptions): HeadingStyle {
   const counting = split
