@@ -41,6 +41,8 @@ const withoutTitle = (line: string): string => line.trim().replace(TITLE_BEHIND_
 export const isPrologue = (line: string): boolean => PROLOGUE.test(withoutTitle(line));
 export const isEpilogue = (line: string): boolean => EPILOGUE.test(withoutTitle(line));
 
+/** The number signs that set it as a heading in Markdown. */
+export const markOf = (line = ''): string => /^#*/.exec(line)?.[0] ?? '';
 export const withoutMark = (line: string): string => line.replace(/^#{1,6}\s+/, '');
 
 /** The chapter number that a line opens with. */

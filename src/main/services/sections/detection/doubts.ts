@@ -9,9 +9,10 @@ const UNUSUAL_LENGTH = 3;
 /** In code points. What is shorter may stand beside a chapter of a few pages in a book that has only begun. */
 const LONG_CHAPTER = 30_000;
 
-const lengthOf = ({ charStart, charEnd }: DetectedChapter): number => charEnd - charStart;
+type Span = Pick<DetectedChapter, 'charStart' | 'charEnd'>;
+const lengthOf = ({ charStart, charEnd }: Span): number => charEnd - charStart;
 
-export function usualLength(chapters: readonly DetectedChapter[]): number {
+export function usualLength(chapters: readonly Span[]): number {
   const lengths = chapters.map(lengthOf).sort((a, b) => a - b);
   return lengths[Math.floor((lengths.length - 1) / 2)] ?? 0;
 }

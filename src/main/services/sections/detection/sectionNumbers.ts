@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { usualLength } from './doubts';
 import type { Candidate } from './findHeadings';
 
 /** Tells the sections of a chapter from chapters: "1", "2" and "3" that begin anew beneath each "IV. The Ford". */
@@ -9,19 +10,17 @@ const LONGEST_FRONT = 200;
 const LONGEST_SECTION = 4000;
 
 export function withoutSections(headings: readonly Candidate[], lettersPerSign: number): Candidate[] {
-  const lettersBetween = (one: Candidate | undefined, next: Candidate): number =>
-    one ? (next.charStart - one.charStart) * lettersPerSign : Infinity;
-  const beginSections = headings.filter(
-    (heading, at) =>
-      heading.number === 1 &&
-      !heading.isLabelled &&
-      headings[at - 1]?.family !== heading.family &&
-      lettersBetween(headings[at - 1], heading) < LONGEST_FRONT,
+  const beginSections = new Set(
+    headings.filter(({ number, isLabelled, family, charStart }, at) => {
+      const above = headings[at - 1];
+      const isRightBeneath = above && (charStart - above.charStart) * lettersPerSign < LONGEST_FRONT;
+      return number === 1 && !isLabelled && isRightBeneath && above.family !== family;
+    }),
   );
   function countsSections(all: readonly Candidate[]): boolean {
-    const lengths = all.slice(1).map((heading, at) => lettersBetween(all[at], heading));
-    const usual = lengths.sort((a, b) => a - b)[lengths.length >> 1] ?? 0;
-    return usual < LONGEST_SECTION && all.filter((heading) => beginSections.includes(heading)).length > 1;
+    const spans = all.slice(1).map(({ charStart: charEnd }, at) => ({ charStart: all[at]?.charStart ?? 0, charEnd }));
+    const isShort = usualLength(spans) * lettersPerSign < LONGEST_SECTION;
+    return isShort && all.filter((heading) => beginSections.has(heading)).length > 1;
   }
   const families = groupBy(headings, ({ family }) => family);
   const counting = new Set([...families].flatMap(([family, all]) => (countsSections(all) ? family : [])));
