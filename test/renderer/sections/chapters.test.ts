@@ -240,7 +240,7 @@ test('a variant is spawned with a reason, takes its place in the book, and outli
   await page.getByText('Its 1 variant will be kept, no longer linked to it.').waitFor();
   await page.getByText('In “Older”, “Harbour — a colder opening” takes its place.').waitFor();
   await answerQuestion('Delete');
-  await page.getByRole('heading', { name: 'Chapter 1: Ford' }).waitFor();
+  await page.getByRole('heading', { name: 'Chapter 2: Harbour — a colder opening' }).waitFor();
   expect(getSection(id)).toBeNull();
   expect(listSectionLineage(bookId)).toMatchObject([{ title: 'Ford' }, { branchReason: 'a colder opening', depth: 0 }]);
 });
