@@ -1,5 +1,5 @@
 // npm run compare                        has the last commit and your changes read the same made novels, and tells what differs
-// npm run compare -- <commit> [<lives>]  begins at an older commit, and leads so many lives (100), with 50 texts for each
+// npm run compare -- <commit> [<lives>]  begins at an older commit, and leads so many lives (100), with 100 texts for each
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
