@@ -14,7 +14,19 @@ import {
 import { renderArrangement } from '../../../../../src/main/services/sections/manuscript';
 import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../../../../src/shared/types/sections/manuscript';
 import { emptySeriesForEachTest } from '../../../emptySeries';
-import { firstBook, inOneLine, NOVEL, novel, partFrom, proseOf, read, told, withCurlyQuotes } from './kit';
+import {
+  firstBook,
+  inOneLine,
+  NOVEL,
+  novel,
+  partFrom,
+  proseOf,
+  read,
+  told,
+  typeBehind,
+  withCurlyQuotes,
+  withTitlesBeneath,
+} from './kit';
 
 /** What she has planned or begun gets its words from a text. */
 
@@ -204,6 +216,15 @@ test.each([
     expect(told()).toEqual(['Storm', 'Tower', 'Quay']);
   },
 );
+
+test('a planned chapter takes nothing from another of its name that begins like one typed here', async () => {
+  const text = withTitlesBeneath(novel(...NOVEL)).replace('Mill\n', 'Mill\n\nDear diary,\n');
+  await read(text);
+  typeBehind('Ford', 'Attic', `Dear diary,\n\n${proseOf('Attic')}`);
+  createAuthoredSection(firstBook(), 'Mill');
+  await read(text.replace('Quay they counted', 'Quay they lost'));
+  expect(told()).toEqual([...NOVEL.slice(0, 4), 'Attic', ...NOVEL.slice(4), '']);
+});
 
 test('a planned chapter gets its words from its title beneath a number, also where no other chapter has one', async () => {
   const { id } = createBook({ number: 1, title: 'Salt' });
