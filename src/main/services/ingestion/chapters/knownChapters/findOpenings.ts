@@ -116,9 +116,11 @@ function opensKnown(search: Search, at: number): boolean {
   return isHeading(search, at) && (known.some(isBegun) || opensKnown(search, at + 1));
 }
 
-/** What holds no sentence is known by the line beneath its title. */
+/** What holds no sentence is known by the line beneath its title. A letter at the end of a chapter may be signed so. */
 const isShortOne = (search: Search, { lines: [first] }: KnownChapter, at: number): boolean =>
-  first === undefined ? opensKnown(search, at + 1) : search.read.lines[at + 1]?.form === first;
+  first === undefined
+    ? opensKnown(search, at + 1) && (followsChapter(search, at) || !followsChapter(search, at + 1))
+    : search.read.lines[at + 1]?.form === first;
 
 /** She may have called it something else when she exported it: a line that stands behind the end of another chapter. */
 function findFormerTitle(search: Search, at: number): WrittenLine | undefined {

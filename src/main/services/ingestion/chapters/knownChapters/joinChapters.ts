@@ -30,9 +30,14 @@ function inOrder(detected: readonly DetectedChapter[], openings: readonly Openin
     isKept: isPlaced(chapter),
     ...place,
   }));
-  const found = [...detected.map((chapter) => ({ ...chapter, isKept: true })), ...opened].sort(
+  const all = [...detected.map((chapter) => ({ ...chapter, isKept: true })), ...opened].sort(
     (a, b) => a.charStart - b.charStart,
   );
+  // What is only planned is in no chapter. Once she has written beneath it, it counts to the one above until it is opened.
+  const found = all.filter(({ isKept, charStart }, at) => {
+    const end = all.slice(at).find((one) => one.isKept)?.charStart ?? bodyEnd;
+    return isKept || end - charStart < MIN_CHAPTER_SPAN;
+  });
   return found
     .map((chapter, at) => ({ ...chapter, charEnd: found[at + 1]?.charStart ?? bodyEnd }))
     .filter(({ isKept }) => isKept)

@@ -110,7 +110,16 @@ export function* openPlanned(documentId: string, spine: ChapterSpine, read: Read
     return title === undefined ? chapter : { ...chapter, title };
   }
 
+  /** Of several that an export has printed one behind the other, the last has what she has written there. */
+  function lastBeneath(title: WrittenLine): WrittenLine {
+    const next = lines[lines.indexOf(title) + 1];
+    return next && plannedIn(next) !== undefined ? lastBeneath(next) : title;
+  }
+
   const opened = alone.filter((each) => isPlanned(each) && standsOnce(each) && isBeginning(each));
-  const titles = opened.map(({ title }) => title);
-  return { ...spine, chapters: openInner(spine.chapters.map(withPlannedTitle), titles, plannedIn) };
+  const titles = opened.map(({ title }) => lastBeneath(title));
+  const chapters = openInner(spine.chapters.map(withPlannedTitle), titles, plannedIn);
+  const endOf = ({ charEnd }: DetectedChapter): number =>
+    opened.find(({ title }) => lastBeneath(title).start === charEnd)?.title.start ?? charEnd;
+  return { ...spine, chapters: chapters.map((each) => ({ ...each, charEnd: endOf(each) })) };
 }
