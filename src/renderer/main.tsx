@@ -4,6 +4,7 @@ import { App, followSeriesSwitches } from './App';
 import { applyPanelWidths, applyTextScale } from './appearance';
 import { keepClicksAfterDrags } from './clickAfterDrag';
 import { followGhostwriter } from './components/writing/chat/followGhostwriter';
+import { keepDoubleClicksInPlace } from './doubleClicks';
 import './page.css';
 import { useSeriesStore } from './stores/seriesStore';
 import { useWritingStore } from './stores/writingStore';
@@ -16,6 +17,7 @@ async function boot(): Promise<void> {
   followGhostwriter();
   followSeriesSwitches();
   keepClicksAfterDrags();
+  keepDoubleClicksInPlace();
   const [look] = await Promise.all([
     taleweft.appearance.get().catch((): Partial<Appearance> => ({})),
     // The first drawing shows her story already.

@@ -178,7 +178,13 @@ test('support is withdrawn only after a question', async () => {
   const verdicts = () => getRawDatabase().prepare('SELECT verdict FROM citation_review_queue').pluck().all();
   const answer = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click();
   await press('Select all 2');
+  // The second press of a double click lands beside the question, or on its very answer.
+  await page.getByRole('button', { name: 'Egregiously wrong — withdraw support (2)' }).dblclick();
+  await answer('Cancel');
   await press('Egregiously wrong — withdraw support (2)');
+  await page.getByRole('dialog').getByRole('button', { name: 'Withdraw support' }).hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   await answer('Cancel');
   expect(verdicts()).toEqual([null, null]);
   await press('Egregiously wrong — withdraw support (2)');
