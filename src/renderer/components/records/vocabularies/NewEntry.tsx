@@ -5,14 +5,16 @@ import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
 import { Toolbar } from '../../shared/layout/Toolbar';
 
-/** `onAdd` answers whether it worked: a refused entry stays in its boxes. */
+/** `onAdd` answers whether it worked: a refused entry comes back, unless the next one has been begun. */
 export function NewEntry({ placeholder, onAdd }: { placeholder: string; onAdd(label: string): Promise<boolean> }) {
   const [label, setLabel] = useState('');
   const isBlank = label.trim() === '';
   useUnsavedTyping(!isBlank, { discard: () => setLabel('') });
   async function add(): Promise<void> {
-    // The next entry may have been begun meanwhile.
-    if (!isBlank && (await onAdd(label))) setLabel((typed) => (typed === label ? '' : typed));
+    if (isBlank) return;
+    // Emptied at once: the next entry would be typed on to this one.
+    setLabel('');
+    if (!(await onAdd(label))) setLabel((typedSince) => typedSince || label);
   }
   return (
     <Toolbar
@@ -49,7 +51,9 @@ export function NewPronounSet({ onAdd }: { onAdd(label: string, forms: PronounFo
   const isBlank = label.trim() === '';
   useUnsavedTyping(Object.values(set).join('').trim() !== '', { discard: () => setSet(BLANK_SET) });
   async function add(): Promise<void> {
-    if (!isBlank && (await onAdd(label, forms))) setSet((typed) => (typed === set ? BLANK_SET : typed));
+    if (isBlank) return;
+    setSet(BLANK_SET);
+    if (!(await onAdd(label, forms))) setSet((typedSince) => (typedSince === BLANK_SET ? set : typedSince));
   }
   return (
     <div className="grid grid-cols-2 gap-3 @xl:grid-cols-3">
