@@ -19,9 +19,11 @@ export function useLeaving(save: EditorSave, name: string | undefined) {
   if (isRefused && !apart) setRefused(false);
   return {
     refusal: isRefused ? `Not saved yet: closing would lose ${apart}. Finish it or clear it first.` : null,
-    store(): void {
-      if (apart) setRefused(true);
-      else void typing.save();
+    /** Answers whether all is stored. */
+    async store(): Promise<boolean> {
+      if (!apart) return typing.save();
+      setRefused(true);
+      return false;
     },
     leave: (): void => typing.leaveBy(save.close),
   };
