@@ -49,7 +49,9 @@ function* detectOthers(content: string, written: readonly Opening[], read: ReadT
   const left = detectChapters(rest);
   yield;
   const others = whole.chapters.filter(({ charStart }) => !written.some((opening) => opening.charStart === charStart));
-  if (isSure(whole) && others.length > left.chapters.length) return { ...whole, chapters: others };
+  // Without the words of the first chapter, the table of contents may look like one.
+  const areAllFound = others.length + written.length === whole.chapters.length;
+  if (isSure(whole) && (areAllFound || others.length > left.chapters.length)) return { ...whole, chapters: others };
   const inWhole = ({ charStart, charEnd, ...chapter }: DetectedChapter): DetectedChapter => ({
     ...chapter,
     charStart: placeOf(charStart),
