@@ -95,9 +95,9 @@ export function* openPlanned(documentId: string, spine: ChapterSpine, read: Read
     if (inBook.some((section) => section.authoredBody && section.lines.includes(title.form))) return false;
     const above = lines[lines.indexOf(title) - 1]?.form;
     const isBehindChapter = inBook.some((section) => section.lines.at(-1) === above);
-    // Plain text gives no mark to what is planned, also where the other headings have brought theirs from a file.
-    if (mark !== markOf(heading?.text)) return mark === '' && isBehindChapter;
     if (isBehindChapter) return true;
+    // An export gives marks to what is planned or none, also where the other headings have brought theirs from a file.
+    if (mark !== markOf(heading?.text)) return false;
     const isSetAsHeading = mark !== '' || (isInCapitals(title.text) && !areScenesInCapitals);
     return isSetAsHeading && lengthForModels(sliceByCodepoint(text, title.end, chapter.charEnd)) >= MIN_CHAPTER_SPAN;
   }

@@ -153,7 +153,8 @@ export function* openPrinted(spine: ChapterSpine, read: ReadText): Steps<Chapter
     // It stands beneath the number of its chapter, or on a sign in the story.
     const isOfOther =
       (above && starts.has(above.start) && !isPrinted(above.start)) ||
-      spine.chapters.some((chapter) => isSameTitle(chapter.title, title) && !isPrinted(chapter.charStart));
+      (!line.text.startsWith('#') &&
+        spine.chapters.some((chapter) => isSameTitle(chapter.title, title) && !isPrinted(chapter.charStart)));
     return starts.has(line.start) || isOfOther;
   }
   const opened = printed
