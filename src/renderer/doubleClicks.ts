@@ -8,14 +8,17 @@ const PRESSED = 'a, button, .map-surface';
  */
 export function keepDoubleClicksInPlace(): void {
   let pressed: Element | null = null;
+  /** "Remove “Ned”" may have become "Remove “Tom”". */
+  let label: string | null | undefined;
   let isStray = false;
   function hear(press: MouseEvent): void {
     // A key that presses a button makes a click without a count.
     const isSecond = press.detail > 1;
     if (press.type === 'mousedown') {
       const next = (press.target as Element).closest(PRESSED);
-      isStray = isSecond && pressed !== null && pressed !== next;
+      isStray = isSecond && pressed !== null && (pressed !== next || label !== next.ariaLabel);
       pressed = next;
+      label = next?.ariaLabel;
       if (isSecond && next && document.activeElement?.matches('input, textarea')) press.preventDefault();
     }
     if (!isStray || !isSecond) return;

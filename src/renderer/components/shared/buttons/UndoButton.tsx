@@ -15,6 +15,8 @@ export function UndoButton({ words, onClick, ...rest }: { words: string } & Omit
     <Button
       small
       ref={button}
+      // Of a double click, the second press undoes no other step: see `keepDoubleClicksInPlace`.
+      aria-label={words}
       onClick={(event) => {
         wasPressed.current = true;
         onClick?.(event);
