@@ -10,9 +10,8 @@ import { listTextsBeside } from '../../../../db/queries/sections/chapterSpans';
 import { familiesIn, outlineOf, placedIn, placedRelativeIn } from '../../../../db/queries/sections/spine';
 import { detectChapters } from '../../../sections/detection/chapterDetection';
 import { movedBetween } from '../chapterOrder';
-import { findAlike, pairChapters } from '../pairChapters';
+import { areAlike, findAlike, pairChapters } from '../pairChapters';
 import { listParts } from '../partsOfNovel';
-import { countShared } from '../sharedSentences';
 import { judgeMissing, type MissingChapters, NONE_MISSING } from './missingChapters';
 import { pairWithBook } from './pairWithBook';
 import { listPlanned, openWaiting, waitsForText } from './plannedChapters';
@@ -75,12 +74,12 @@ export function* handOverAgain(documentId: string, found: readonly FoundChapter[
   return { bookId, found: concerned, deleted, pairs, ...NONE_MISSING, placedByText: [] };
 }
 
-/** The same people may tell a whole novel: in its next part, "Chapter 3: Nora" has no word of "Chapter 1: Nora", and is no draft of it. */
+/** The same people may tell a whole novel: in its next part, "Chapter 3: Nora" is no draft of "Chapter 1: Nora". */
 function dropNamesakes(pairs: Handover['pairs'], [first]: readonly FoundChapter[]): void {
   if (!(countedIn(first?.headingText) > 1)) return;
   for (const [chapter, { headingText, sentences }] of [...pairs]) {
     const isLater = countedIn(chapter.headingText) > countedIn(headingText);
-    if (isLater && countShared(chapter.sentences, sentences) === 0) pairs.delete(chapter);
+    if (isLater && !areAlike(chapter.sentences, sentences)) pairs.delete(chapter);
   }
 }
 
