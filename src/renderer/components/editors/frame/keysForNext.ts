@@ -10,6 +10,7 @@ async function focusIn(places: string): Promise<HTMLElement | null> {
 /** The keys for the next records, from an Enter on. */
 let ahead = '';
 const SAVE = '\u0013';
+const FIELD = '[role=dialog] :is(input, textarea)';
 
 function holdKey(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, isTrusted } = event;
@@ -32,8 +33,16 @@ export async function keepKeysForNext(stored: Promise<boolean>): Promise<void> {
   const opener = (await stored.catch(() => false)) && (await focusIn(':not(body, [role=dialog], [role=dialog] *)'));
   if (opener && ahead !== '') {
     opener.click();
-    // "New record" asks for a kind first, and has no field for a name.
-    const field = await focusIn('[role=dialog] :is(input, textarea, [data-focus-first])');
+    let field = await focusIn(`${FIELD}, [role=dialog] [data-focus-first]`);
+    const [letter, ...rest] = ahead.trimStart();
+    // "New record" asks for the letter of a kind first.
+    if (letter && field?.matches('button')) {
+      field.dispatchEvent(new KeyboardEvent('keydown', { key: letter, bubbles: true, cancelable: true }));
+      ahead = `\n${rest.join('')}`;
+      // The choice still takes the focus away for a moment, and what stood in the field then would be selected.
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      field = await focusIn(FIELD);
+    }
     const [name = '', ...others] = ahead.trimStart().split(SAVE);
     document.execCommand('insertText', false, name);
     ahead = others.join(SAVE);
