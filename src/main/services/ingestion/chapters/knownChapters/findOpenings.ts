@@ -109,7 +109,7 @@ function opensKnown(search: Search, at: number): boolean {
   const line = read.lines[at];
   // What has no heading of its own begins beneath its title, and two chapters may begin with the same motto.
   const isOpened = ({ title, isHeaded, lines: [first = ''] }: KnownChapter): boolean =>
-    [title, isHeaded ? withoutMark(first) : title].some((heading) => line?.titles.includes(titleForm(heading)));
+    (isHeaded ? [title, withoutMark(first)] : [title]).some((heading) => line?.titles.includes(titleForm(heading)));
   if (!line || known.some(isOpened)) return true;
   const beneath = read.lines[at + 1]?.form ?? '';
   const isBegun = ({ openingLines }: KnownChapter): boolean => openingLines.includes(beneath);

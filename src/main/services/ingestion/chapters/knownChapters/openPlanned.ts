@@ -116,10 +116,13 @@ export function* openPlanned(documentId: string, spine: ChapterSpine, read: Read
     return next && plannedIn(next) !== undefined ? lastBeneath(next) : title;
   }
 
-  const opened = alone.filter((each) => isPlanned(each) && standsOnce(each) && isBeginning(each));
-  const titles = opened.map(({ title }) => lastBeneath(title));
+  const printed = alone
+    .filter((each) => isPlanned(each) && standsOnce(each) && isBeginning(each))
+    .map(({ title }) => ({ first: title, told: lastBeneath(title) }));
+  const titles = printed.map(({ told }) => told);
   const chapters = openInner(spine.chapters.map(withPlannedTitle), titles, plannedIn);
+  // The chapter above them ends where the first one stands.
   const endOf = ({ charEnd }: DetectedChapter): number =>
-    opened.find(({ title }) => lastBeneath(title).start === charEnd)?.title.start ?? charEnd;
+    printed.find(({ told }) => told.start === charEnd)?.first.start ?? charEnd;
   return { ...spine, chapters: chapters.map((each) => ({ ...each, charEnd: endOf(each) })) };
 }
