@@ -57,7 +57,7 @@ test('an order of its own moves nothing in the book until the book takes it', as
   await page.getByRole('heading', { name: 'From the end' }).waitFor();
   await press('Leave out “Harbour”');
   await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);
-  await page.getByText('not in the book itself').waitFor();
+  await rows.getByText('not in the book itself').waitFor();
   await page.getByRole('button', { name: 'Drag “Sea”' }).press('Home');
   await expect
     .poll(() => listArrangements(bookId)[1]?.slots.map(({ title }) => title))
