@@ -5,7 +5,7 @@ import { withoutChapterNumbers } from '../../shared/sections/chapterNumbers';
 import { sha256 } from '../files/sha256';
 
 /** Counted on by whoever changes what the hash is made of: each series then has it made anew when it is next opened. */
-const RECIPE = '6:';
+const RECIPE = '7:';
 
 /** Of what a passage repeats. Where another dash is longer, the repeated words begin with another one. */
 const CONTEXT_LENGTH = 200;

@@ -13,6 +13,7 @@ test.each([
   ['ねこは、ねた。｢はい！｣', 'ねこは，ねた．\n「はい!」'],
   ['He waited.\n\n* * *\n\nShe came.', 'He waited.\n\n#\n\nShe came.'],
   [`${LONG}\nChapter 5\nThe Quay\n${LONG}`, `${LONG}\n\nCHAPTER VI\n\nTHE QUAY\n\n${LONG}`],
+  [`${LONG}\n1. Salt\n2. Soap\n${LONG}`, `${LONG}\n\n1. Salt\n2. Soap\n\n${LONG}`],
   ['Chapter 5: Fog\n\nIt rained.', 'CHAPTER VI\n\nFog\n\nIt rained.'],
   ['# Chapter One\n\nIt rained.', 'Chapter Twenty-One\n\nIt rained.'],
   ['Four\n\nFog\n\nIt rained.', 'TWENTY-ONE\n\nFog\n\nIt rained.'],
@@ -58,5 +59,5 @@ test('whom a passage speaks of is told by the words before it, where a longer da
 
 test('when this value changes, count the recipe on: what was paid for is found by it in every series', () => {
   const text = `Chapter 5: Who Rang?\n\n"It's late," she _said_--and ... left for ${CHAPTER_LABELS}|${EAST_ASIAN_NUMBERS}.`;
-  expect(hashWords(text, 0)).toBe('6:10e0a5b9620e2b1522544d9707637fde0d86f223168c5921e35b179d8d48750e');
+  expect(hashWords(text, 0)).toBe('7:10e0a5b9620e2b1522544d9707637fde0d86f223168c5921e35b179d8d48750e');
 });
