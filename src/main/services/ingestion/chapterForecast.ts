@@ -60,16 +60,23 @@ function* holdsTyped(content: string): Steps<boolean> {
   return false;
 }
 
+async function forecastFrom(spine: ChapterSpine, text: StoredDocument): Promise<ChapterForecast | null> {
+  if (mayBeOneChapter(spine, text.content)) return null;
+  const { chapters, confidence, unusuallyLong = [] } = spine;
+  const isSure = confidence === 'high';
+  const leaving = isSure ? await readInSlices(() => listLeaving(text, spine)) : [];
+  return { found: chapters.length, isSure, unusuallyLong, leaving };
+}
+
 /** Null for what makes no book of its own. */
 export async function forecastChapters(text: StoredDocument): Promise<ChapterForecast | null> {
   const { id, content, kind } = text;
   if (isBesideTheBook(kind) || kind === CHAPTER_DRAFT || isShownInBook(id)) return null;
   const byHeadings = detectChapters(content);
-  const isPlain = byHeadings.confidence === 'high' && !(await finishInSlices(holdsTyped(content)));
-  const spine = isPlain ? byHeadings : await finishInSlices(findChapters({ id, content }));
-  if (mayBeOneChapter(spine, content)) return null;
-  const { chapters, confidence, unusuallyLong = [] } = spine;
-  const isSure = confidence === 'high';
-  const leaving = isSure ? await readInSlices(() => listLeaving(text, spine)) : [];
-  return { found: chapters.length, isSure, unusuallyLong, leaving };
+  if (byHeadings.confidence === 'high' && !(await finishInSlices(holdsTyped(content)))) {
+    const forecast = await forecastFrom(byHeadings, text);
+    // What seems to leave may be a planned chapter, which its heading alone doesn't open.
+    if (!forecast?.leaving.length) return forecast;
+  }
+  return forecastFrom(await finishInSlices(findChapters({ id, content })), text);
 }

@@ -23,6 +23,9 @@ function withoutOpening(
   return openings.some(belongsTo) ? detected.slice(1) : detected;
 }
 
+/** The number and the empty lines that an export prints with a title: "# 12. ". */
+const AROUND_TITLE = 12;
+
 function inOrder(
   detected: readonly DetectedChapter[],
   openings: readonly Opening[],
@@ -42,7 +45,7 @@ function inOrder(
   for (const { known, ...chapter } of found.sort((a, b) => a.charStart - b.charStart).reverse()) {
     const { charStart } = chapter;
     // Beneath the note for a planned chapter, she may have written it.
-    const isWritten = known?.lines.length !== 0 && next - charStart >= MIN_CHAPTER_SPAN;
+    const isWritten = !!known?.lines.length && next - charStart > known.title.length + known.length + AROUND_TITLE;
     if (!known || isPlaced(known) || isWritten) {
       chapters.unshift({ ...chapter, charEnd: end });
       nextChapter = charStart;
