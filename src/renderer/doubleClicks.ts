@@ -25,7 +25,8 @@ export function keepDoubleClicksInPlace(): void {
     press.preventDefault();
     press.stopPropagation();
   }
-  for (const half of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(half, hear, { capture: true });
+  for (const half of ['mousedown', 'click', 'dblclick'] as const)
+    window.addEventListener(half, hear, { capture: true });
   // To the system, two quick presses on one spot are a double click, also when the author has scrolled between them.
   window.addEventListener('wheel', () => (pressed = null), { capture: true, passive: true });
 }
