@@ -14,6 +14,7 @@ test.each([
   ['He waited.\n\n* * *\n\nShe came.', 'He waited.\n\n#\n\nShe came.'],
   [`${LONG}\nChapter 5\nThe Quay\n${LONG}`, `${LONG}\n\nCHAPTER VI\n\nTHE QUAY\n\n${LONG}`],
   [`${LONG}\n1. Salt\n2. Soap\n${LONG}`, `${LONG}\n\n1. Salt\n2. Soap\n\n${LONG}`],
+  [`${LONG}\n1. Salt\n2. Soap`, `${LONG}\n\n1. Salt\n2. Soap\n`],
   ['Chapter 5: Fog\n\nIt rained.', 'CHAPTER VI\n\nFog\n\nIt rained.'],
   ['# Chapter One\n\nIt rained.', 'Chapter Twenty-One\n\nIt rained.'],
   ['Four\n\nFog\n\nIt rained.', 'TWENTY-ONE\n\nFog\n\nIt rained.'],

@@ -76,7 +76,8 @@ export async function forecastChapters(text: StoredDocument): Promise<ChapterFor
   if (byHeadings.confidence === 'high' && !(await finishInSlices(holdsTyped(content)))) {
     const forecast = await forecastFrom(byHeadings, text);
     // What seems to leave may be a planned chapter, which its heading alone doesn't open.
-    if (!forecast?.leaving.length) return forecast;
+    const planned = listBooks().flatMap(({ id: bookId }) => listSectionsWrittenIn(bookId).map(({ title }) => title));
+    if (!forecast?.leaving.some((title) => planned.includes(title))) return forecast;
   }
   return forecastFrom(await finishInSlices(findChapters({ id, content })), text);
 }

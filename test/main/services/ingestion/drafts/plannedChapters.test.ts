@@ -278,14 +278,18 @@ test('what she writes beneath the note of a planned chapter is its text, or said
   expect(await read(text)).toMatchObject({ filled: ['Landfall'] });
 });
 
-test('of two planned chapters, the second one gets what she writes beneath its title in an export', async () => {
-  await read(inOneLine(novel(...NOVEL.slice(0, 4))));
-  const [, quay] = ['The Reef', 'The Quay'].map((title) => createAuthoredSection(firstBook(), title).id);
-  const before = shown();
-  await read(`${exported()[0]}\n${proseOf('Quay')}`);
-  expect(shown().slice(0, 5)).toEqual(before.slice(0, 5));
-  expect(getSection(quay ?? '')?.body).toContain(proseOf('Quay'));
-});
+test.each([600, 2000])(
+  'of two planned chapters, the second one gets %i letters beneath its title in an export',
+  async (length) => {
+    const written = proseOf('Quay').slice(0, length);
+    await read(inOneLine(novel(...NOVEL.slice(0, 4))));
+    const [, quay] = ['The Reef', 'The Quay'].map((title) => createAuthoredSection(firstBook(), title).id);
+    const before = shown();
+    await read(`${exported()[0]}\n${written}`);
+    expect(shown().slice(0, 5)).toEqual(before.slice(0, 5));
+    expect(getSection(quay ?? '')?.body).toContain(written.trim());
+  },
+);
 
 test.each([
   { next: 'an export', label: '', draftOf: () => exported()[0] ?? '' },

@@ -40,17 +40,15 @@ function inOrder(
   const found = [...detected.map((chapter) => ({ ...chapter, known: null })), ...opened];
   const chapters: Omit<DetectedChapter, 'number'>[] = [];
   let end = bodyEnd;
-  let nextChapter = bodyEnd;
   let next = bodyEnd;
   for (const { known, ...chapter } of found.sort((a, b) => a.charStart - b.charStart).reverse()) {
     const { charStart } = chapter;
     // Beneath the note for a planned chapter, she may have written it.
-    const isWritten = !!known?.lines.length && next - charStart > known.title.length + known.length + AROUND_TITLE;
-    if (!known || isPlaced(known) || isWritten) {
+    const holdsMore = !!known && next - charStart > known.title.length + known.length + AROUND_TITLE;
+    if (!known || isPlaced(known) || (holdsMore && known.lines.length > 0)) {
       chapters.unshift({ ...chapter, charEnd: end });
-      nextChapter = charStart;
       end = charStart;
-    } else if (nextChapter - charStart < MIN_CHAPTER_SPAN) {
+    } else if (!holdsMore && end === next) {
       // What is only planned is in no chapter. With more beneath it, it counts to the one above until it is opened.
       end = charStart;
     }
