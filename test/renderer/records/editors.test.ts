@@ -210,6 +210,7 @@ test('who makes records by keys makes the next one as soon as the last is saved'
 });
 
 test('on a busy machine, the keys for the next record wait until the last one is stored', async () => {
+  await main('writing:createCharacter', { name: 'Coxswain' });
   const { page } = await openRoom({
     'writing:createLocation': (location) => wait(400).then(() => main('writing:createLocation', location)),
   });
@@ -230,6 +231,16 @@ test('on a busy machine, the keys for the next record wait until the last one is
   }
   const wanted = records.map(({ name, shortForm = '' }) => expect.objectContaining({ name, shortForm }));
   await expect.poll(() => main('writing:getLocations'), { timeout: 5000 }).toEqual(expect.arrayContaining(wanted));
+
+  // Here, Enter opens a record that exists already, and the keys are hers again once that is stored.
+  const search = page.getByRole('main').getByRole('searchbox');
+  await search.fill('Coxswain');
+  await page.getByRole('main').getByRole('button', { name: 'Edit', exact: true }).focus();
+  for (const key of ['Control+n', 'Enter', 'M', 'Control+s', 'Enter', 'x', 'Control+s']) await page.keyboard.press(key);
+  await expect.poll(async () => JSON.stringify(await main('writing:getCharacters'))).toContain('Coxswainx');
+  await search.click();
+  for (const key of ['Enter', 's']) await page.keyboard.press(key);
+  expect(await search.inputValue()).toBe('Coxswains');
 });
 
 test('of a double click, the second press neither closes the dialog that has opened nor takes its caret', async () => {

@@ -17,13 +17,16 @@ async function focusIn(places: string, not?: Element): Promise<HTMLElement | nul
 const FIELD = '[role=dialog] :is(input, textarea)';
 const isChord = ({ ctrlKey, metaKey }: KeyboardEvent): boolean => ctrlKey || metaKey;
 
+/** Whether the new record is stored for which her keys wait; null while none do. */
+let saving: Promise<boolean> | null = null;
 /** The keys for the next records, from the one on that opens an editor. */
 let ahead: KeyboardEvent[] = [];
+let hasOpened = false;
 
 function holdKey(press: KeyboardEvent): void {
-  const opensNext = press.key === (isChord(press) ? 'n' : 'Enter');
-  const isHeld = opensNext || (ahead.length > 0 && (press.key === 's' || !isChord(press)));
-  if (!press.isTrusted || !isHeld) return;
+  if (!press.isTrusted) return;
+  hasOpened ||= press.key === (isChord(press) ? 'n' : 'Enter');
+  if (!hasOpened || (isChord(press) && !/^[ns]$/.test(press.key))) return;
   press.preventDefault();
   press.stopPropagation();
   ahead.push(press);
@@ -36,9 +39,28 @@ function follow({ key, shiftKey }: KeyboardEvent, at: HTMLElement): boolean {
   else if (key === 'Tab') {
     const stops = controlsOf(at.closest('[role=dialog]') ?? at);
     stops[stops.indexOf(at) + (shiftKey ? -1 : 1)]?.focus();
-  } else if (key === 'Backspace') document.execCommand('delete');
+  } else if (!at.matches(FIELD)) return false;
+  else if (key === 'Backspace') document.execCommand('delete');
+  else if (key === 'Enter' && at.matches('textarea')) document.execCommand('insertText', false, '\n');
   else if (key.length === 1) document.execCommand('insertText', false, key);
   return isPress;
+}
+
+/** Where the focus is once the editor of a new record has closed; null where that stays open. */
+const placeAfter = async (stored: Promise<boolean>): Promise<HTMLElement | null> =>
+  (await stored.catch(() => false)) ? focusIn(':not(body, [role=dialog], [role=dialog] *)') : null;
+
+/** Answers where the next key goes; null where nobody can say. */
+async function repeat(press: KeyboardEvent, at: HTMLElement): Promise<Element | null> {
+  const before = saving;
+  const isWriting = at.matches(FIELD);
+  const isTaken = !at.dispatchEvent(new KeyboardEvent('keydown', press));
+  if (saving && saving !== before) return placeAfter(saving);
+  // It has saved a record that exists already.
+  if (isTaken && isWriting && isChord(press)) return null;
+  if (isTaken && press.key === 'Escape') return focusIn(':not(body)', at);
+  const opens = isTaken ? !isWriting : !isChord(press) && follow(press, at);
+  return opens ? focusIn(`${FIELD}, [role=dialog] [data-focus-first]`, at) : document.activeElement;
 }
 
 /**
@@ -46,22 +68,14 @@ function follow({ key, shiftKey }: KeyboardEvent, at: HTMLElement): boolean {
  * the last one. From that key on, they wait until the page is ready for them.
  */
 export async function keepKeysForNext(stored: Promise<boolean>): Promise<void> {
+  const isRepeating = saving !== null;
+  saving = stored;
+  if (isRepeating) return;
   addEventListener('keydown', holdKey, true);
-  let at = (await stored.catch(() => false)) ? await focusIn(':not(body, [role=dialog], [role=dialog] *)') : null;
-  for (const [index, press] of ahead.entries()) {
-    if (!at) break;
-    const isWriting = at.matches(FIELD);
-    const isTaken = !at.dispatchEvent(new KeyboardEvent('keydown', press));
-    if (isTaken && isWriting && isChord(press)) {
-      // That save goes on from here with the rest.
-      ahead = ahead.slice(index + 1);
-      return;
-    }
-    const opens = isTaken ? !isWriting : !isChord(press) && follow(press, at);
-    at = opens
-      ? await focusIn(`${FIELD}, [role=dialog] [data-focus-first]`, at)
-      : (document.activeElement as HTMLElement | null);
-  }
-  ahead = [];
+  let at: Element | null = await placeAfter(stored);
+  for (let press = ahead.shift(); press && at; press = ahead.shift()) at = await repeat(press, at as HTMLElement);
   removeEventListener('keydown', holdKey, true);
+  saving = null;
+  ahead = [];
+  hasOpened = false;
 }
