@@ -60,6 +60,10 @@ function* holdsTyped(content: string): Steps<boolean> {
   return false;
 }
 
+const isAnyWrittenHere = (titles: readonly string[]): boolean =>
+  titles.length > 0 &&
+  listBooks().some(({ id }) => listSectionsWrittenIn(id).some(({ title }) => titles.includes(title)));
+
 async function forecastFrom(spine: ChapterSpine, text: StoredDocument): Promise<ChapterForecast | null> {
   if (mayBeOneChapter(spine, text.content)) return null;
   const { chapters, confidence, unusuallyLong = [] } = spine;
@@ -76,8 +80,7 @@ export async function forecastChapters(text: StoredDocument): Promise<ChapterFor
   if (byHeadings.confidence === 'high' && !(await finishInSlices(holdsTyped(content)))) {
     const forecast = await forecastFrom(byHeadings, text);
     // What seems to leave may be a planned chapter, which its heading alone doesn't open.
-    const planned = listBooks().flatMap(({ id: bookId }) => listSectionsWrittenIn(bookId).map(({ title }) => title));
-    if (!forecast?.leaving.some((title) => planned.includes(title))) return forecast;
+    if (!forecast || !isAnyWrittenHere(forecast.leaving)) return forecast;
   }
   return forecastFrom(await finishInSlices(findChapters({ id, content })), text);
 }
