@@ -97,6 +97,9 @@ export function Modal({
     event.preventDefault();
     lastOpener = null;
     const back = returnTo?.() ?? opener.current;
+    // The dialog that follows this one has it already, and perhaps the first letters of a name.
+    const following = document.activeElement?.closest('[role=dialog]');
+    if (following && !following.contains(back)) return;
     if (back instanceof HTMLElement && back.isConnected) back.focus();
     // A dialog that closed together with this one may have given the focus back already.
     else if (document.activeElement === document.body) {
