@@ -83,6 +83,8 @@ export function UnsavedTypingDialog() {
       width="medium"
       // "Keep typing" leads there, and not to the button that would have led away.
       returnTo={lastTypedBox}
+      // Held down on "Cancel", Enter would answer at once, and then send what is half typed.
+      onKeyDown={(event) => event.repeat && event.preventDefault()}
       actions={
         <>
           <Button tone="quietDanger" className="mr-auto" disabled={saving} onClick={discardTyping}>
