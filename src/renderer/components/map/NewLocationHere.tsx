@@ -37,7 +37,7 @@ export function NewLocationHere({
   const [placeKind, setPlaceKind] = useState<PlaceKind>('unknown');
   const [parent, setParent] = useState('');
   const mayCreate = !busy && name.trim() !== '';
-  useUnsavedTyping((name + parent).trim() !== '', { discard: onCancel });
+  const { cancel } = useUnsavedTyping((name + parent).trim() !== '', { discard: onCancel });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: an error makes the box taller
   useLayoutEffect(() => {
@@ -85,7 +85,7 @@ export function NewLocationHere({
       <Failure sentence={error} />
       <Note>It starts provisional (dashed) until you Mark it as canon.</Note>
       <div className="flex justify-end gap-2">
-        <Button small onClick={onCancel}>
+        <Button small onClick={cancel}>
           Cancel
         </Button>
         <Button small tone="primary" disabled={!mayCreate} onClick={create}>
