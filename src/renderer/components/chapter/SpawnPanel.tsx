@@ -42,7 +42,6 @@ export function SpawnPanel({
         note="Two brand-new variants look exactly alike — this is what tells them apart until they diverge, and it becomes the variant's name."
         value={reason}
         onChange={setReason}
-        onEnter={spawn}
       />
       <Toolbar
         end={
