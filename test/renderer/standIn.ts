@@ -111,6 +111,7 @@ export const standIn =
       'chapter:list': () => [],
       'roster:list': () => shelf.roster,
       'section:lineage': () => shelf.lineage,
+      'section:listTyped': () => [],
       ...more,
     };
   };
