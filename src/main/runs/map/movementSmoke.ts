@@ -21,7 +21,7 @@ import { loggedCheck } from '../kit/loggedCheck';
 import { withEmptySeries } from '../kit/series';
 import { at, item, plantFrame, plantPlace, plantScene, who } from './movementFixtures';
 
-const { expect: same } = untilFirstFailure('MOVEMENT_SMOKE');
+const same = untilFirstFailure('MOVEMENT_SMOKE');
 
 const movementOf = (name: string) => assembleMovement().movements.find(({ entityRef }) => entityRef === name);
 const stopsOf = (name: string): MovementWaypoint[] => movementOf(name)?.waypoints ?? [];

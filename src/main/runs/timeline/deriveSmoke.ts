@@ -14,7 +14,7 @@ import { timelineCheck } from './timelineCheck';
 
 const NAME = 'DERIVE_SMOKE';
 const PEARL = 'The Black Pearl';
-const { expect } = untilFirstFailure(NAME);
+const expect = untilFirstFailure(NAME);
 
 /** Answers the ids of the two scenes of the first chapter, which stand against their numbers. */
 function plantSources(): [string, string] {

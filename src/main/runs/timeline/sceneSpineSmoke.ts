@@ -23,7 +23,7 @@ import { plantTwoChapters } from './spineFixtures';
 import { timelineCheck } from './timelineCheck';
 
 const NAME = 'SCENE_SPINE_SMOKE';
-const { expect } = untilFirstFailure(NAME);
+const expect = untilFirstFailure(NAME);
 
 const idOf = (slug: string): string => SCENE_PROFILE_EVENT_PREFIX + slug;
 const [QUARREL, LETTER, AUTHORED] = [idOf('the-quarrel'), idOf('the-registered-letter'), 'manual:keep-me'];

@@ -6,7 +6,7 @@ import { plantScene, who } from '../map/movementFixtures';
 import { timelineCheck } from './timelineCheck';
 
 const NAME = 'TIMELINE_SMOKE';
-const { expect: same } = untilFirstFailure(NAME);
+const same = untilFirstFailure(NAME);
 
 function checkModel(): AssembledTimeline {
   upsertCharacterProfile({ name: 'Alice' });

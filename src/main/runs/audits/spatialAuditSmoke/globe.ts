@@ -4,7 +4,7 @@ import { untilFirstFailure } from '../../kit/firstFailure';
 import { plantFrame, plantPlace } from '../../map/movementFixtures';
 import { dated, findingsOf, plantJourney } from '../journeyFixtures';
 
-const { expect } = untilFirstFailure('SPATIAL_AUDIT_SMOKE');
+const expect = untilFirstFailure('SPATIAL_AUDIT_SMOKE');
 
 function plantWorld(): void {
   const onEquator = { Home: 0, Far: 120, East16: 16, East15: 15, East14: 14, Inn: 1.3 };

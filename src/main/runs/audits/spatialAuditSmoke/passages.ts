@@ -5,7 +5,7 @@ import { untilFirstFailure } from '../../kit/firstFailure';
 import { plantPlace } from '../../map/movementFixtures';
 import { findingsOf, plantJourney } from '../journeyFixtures';
 
-const { expect } = untilFirstFailure('SPATIAL_AUDIT_SMOKE');
+const expect = untilFirstFailure('SPATIAL_AUDIT_SMOKE');
 
 const join = (refA: string, refB: string) => connect({ subjectKind: 'location', refA, refB });
 
