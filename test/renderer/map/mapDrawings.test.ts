@@ -213,6 +213,8 @@ test('the keys move the selected place of a local map, and put down the one that
 
 test('names of wide letters don’t cover each other', async () => {
   const { page, change } = await openMap('local');
+  // In the application, the rail has loaded these letters. Until then, a face of the computer is measured.
+  await page.evaluate(() => document.fonts.load('1rem "Source Serif 4 Variable"', 'Щ'));
   const places = Array.from({ length: 12 }, (_, index) => {
     return { id: `${index}`, name: 'Мышкинские Щёлоки', frameX: index * 8, frameY: (index % 3) / 10 };
   });
