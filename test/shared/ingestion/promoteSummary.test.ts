@@ -57,6 +57,16 @@ test.each<[Partial<PromotionSummary>, string]>([
     'Promoted 1 of 4. 3 held back. no type. no Ada. 1 value stays as you settled it, though the text says otherwise. Mara · Birthday: “May”, not “June”',
   ],
   [
+    {
+      batchSize: 1,
+      promoted: 1,
+      ruledBefore: (['taken out of canon', 'ratified'] as const).map((ruling) => {
+        return { subjectKind: 'character', subjectRef: 'Mara', field: 'role', value: ruling, ruling };
+      }),
+    },
+    'Promoted all 1. 1 value that you had ratified was replaced, and Retcons keeps what was there. Mara · Role: “ratified”. 1 value that you had taken out of canon was replaced, and Retcons keeps what was there. Mara · Role: “taken out of canon”',
+  ],
+  [
     { batchSize: 3, promoted: 1 },
     'Promoted 1 of 3. 2 were not written and were not skipped — the adapter declined them; they stay approved and can promote on a later run.',
   ],
