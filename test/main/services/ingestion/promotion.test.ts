@@ -317,6 +317,29 @@ describe('in one series', () => {
     );
   });
 
+  test.each([
+    { words: 'that the text had told', isTyped: false, after: { again: 'sad, then glad', anew: 'proud' } },
+    { words: 'of her own', isTyped: true, after: { again: 'sad, then glad', anew: 'sad, then glad' } },
+  ])(
+    'what the ghostwriter has added to words $words outlasts a draft that says the same',
+    async ({ isTyped, after }) => {
+      const tell = async (title: string, psychology: string, occupation: string) => {
+        const { propose } = seedSource(title, `${title}. ${story}`);
+        propose('character', 'Justine', { psychology, occupation }, inferred('psychology'), ...said.slice(1));
+        await runPromotion(graph);
+        return getCharacterProfile('Justine');
+      };
+      await tell('One', isTyped ? 'calm' : 'sad', 'maid');
+      if (isTyped) await updateCharacter(graph, 'Justine', { psychology: 'sad' }, 'human');
+      await updateCharacter(graph, 'Justine', { psychology: 'sad, then glad' }, 'tool');
+      const first = isTyped ? 'calm' : 'sad';
+      for (const title of ['Two', 'Three']) {
+        expect(await tell(title, first, title)).toMatchObject({ psychology: after.again, occupation: title });
+      }
+      expect(await tell('Four', 'proud', 'cook')).toMatchObject({ psychology: after.anew });
+    },
+  );
+
   test('a ratified value that stands again in the end is not called replaced', async () => {
     const tell = (title: string, occupation: string) =>
       seedSource(title, `${title}. ${story}`).propose('character', 'Justine', { occupation }, ...said.slice(1));
