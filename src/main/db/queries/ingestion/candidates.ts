@@ -399,6 +399,28 @@ export function eachPendingTitle(types: readonly CandidateType[]): Generator<Can
   );
 }
 
+export interface FoundTie {
+  from: unknown;
+  type: unknown;
+  to: unknown;
+}
+
+/** What readings have found of who is what to whom, but for what she has refused. */
+export function eachFoundTie(): Generator<FoundTie> {
+  const part = (field: string) => sql<unknown>`iif(json_valid(payload), payload ->> ${`$.${field}`}, NULL)`;
+  return eachInParts((isNext) =>
+    getDatabase()
+      .select({ from: part('from'), type: part('type'), to: part('to'), place })
+      .from(candidates)
+      .where(
+        and(eq(candidates.candidateType, 'relationship'), inArray(candidates.status, ['pending', 'approved']), isNext),
+      )
+      .orderBy(place)
+      .limit(ROWS_AT_ONCE)
+      .all(),
+  );
+}
+
 /** All that she has ruled on of these types. */
 export const eachRulingOn = (types: readonly CandidateType[]): Generator<IngestionCandidate> =>
   eachInParts((isNext) =>

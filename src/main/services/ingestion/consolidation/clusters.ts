@@ -1,12 +1,18 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { asText } from '../../../../shared/common/unknownValues';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ConsolidationWorkload } from '../../../../shared/types/ingestion/consolidation';
 import { type CandidateType, ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
-import { type CandidateTitle, eachPendingTitle, getCandidate } from '../../../db/queries/ingestion/candidates';
+import {
+  type CandidateTitle,
+  eachFoundTie,
+  eachPendingTitle,
+  getCandidate,
+} from '../../../db/queries/ingestion/candidates';
 import type { ConsolidationCluster } from '../../lanes/consolidationResolver';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { resolveIngestDisposition } from '../ingestDisposition';
-import { groupLookAlikes } from './lookAlikes';
+import { groupLookAlikes, type Relative } from './lookAlikes';
 
 const toMember = ({ id, ...candidate }: IngestionCandidate) => ({ ...candidate, candidateId: id });
 
@@ -33,11 +39,32 @@ export async function eligibleForConsolidation(): Promise<CandidateTitle[]> {
   return eligible;
 }
 
+const PHRASES: readonly CandidateType[] = ['secret', 'story_arc'];
+
+/** What the other end of such a tie is. Of a kind like "Knows" many are the same to somebody. */
+const OTHER_END = new Map<unknown, string>([
+  ['SPOUSE_OF', 'SPOUSE_OF'],
+  ['SIBLING_OF', 'SIBLING_OF'],
+  ['PARENT_OF', 'CHILD_OF'],
+  ['CHILD_OF', 'PARENT_OF'],
+]);
+
+async function listRelatives(): Promise<Relative[]> {
+  const relatives: Relative[] = [];
+  await forEachInSlices(eachFoundTie(), (tie) => {
+    const [from, type, to, otherEnd] = [asText(tie.from), asText(tie.type), asText(tie.to), OTHER_END.get(tie.type)];
+    if (otherEnd) relatives.push({ name: from, as: type, to }, { name: to, as: otherEnd, to: from });
+  });
+  return relatives;
+}
+
 /** A place and a character of one name are two things. */
 async function lookAlikesByType(candidates: readonly CandidateTitle[]) {
+  const relatives = await listRelatives();
   const found: { candidateType: CandidateType; group: CandidateTitle[] }[] = [];
   for (const [candidateType, ofType] of groupBy(candidates, (candidate) => candidate.candidateType)) {
-    for (const group of await groupLookAlikes(ofType)) found.push({ candidateType, group });
+    const hints = { ...(candidateType === 'character' && { relatives }), arePhrases: PHRASES.includes(candidateType) };
+    for (const group of await groupLookAlikes(ofType, hints)) found.push({ candidateType, group });
   }
   return found;
 }
