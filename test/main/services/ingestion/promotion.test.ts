@@ -340,6 +340,24 @@ describe('in one series', () => {
     },
   );
 
+  test('a secret that was merged from two names its people as the bible does, and is kept from nobody who knows it', async () => {
+    const { documentId, propose } = seedSource('Book', story);
+    const from = (title: string) => ({ candidateId: title, title, documentId, sourceChunkId: null });
+    const mina = propose('character', 'Mina', { role: 'clerk' });
+    updateCandidateStatus(mina, 'superseded');
+    const merged = { name: 'Wilhelmina', consolidated_from: [{ ...from('Mina'), candidateId: mina }] };
+    seedCandidate('character', 'Wilhelmina', merged);
+    propose('character', 'Tom', { role: 'crew' });
+    const secret = {
+      knownBy: ['Mina'],
+      keptFrom: ['Mina', 'Tom'],
+      consolidated_from: [from('The fire'), from('Who lit it')],
+    };
+    seedCandidate('secret', 'The fire', secret);
+    await runPromotion(graph);
+    expect(SUBJECT_ROWS.secret?.('The fire')).toMatchObject({ knownBy: '["Wilhelmina"]', keptFrom: '["Tom"]' });
+  });
+
   test('a ratified value that stands again in the end is not called replaced', async () => {
     const tell = (title: string, occupation: string) =>
       seedSource(title, `${title}. ${story}`).propose('character', 'Justine', { occupation }, ...said.slice(1));

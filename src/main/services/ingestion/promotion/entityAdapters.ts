@@ -1,3 +1,4 @@
+import { asList } from '../../../../shared/common/unknownValues';
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ScenePlacement } from '../../../../shared/types/records/scene';
@@ -16,6 +17,7 @@ import { dropUnregisteredIdentityTokens } from '../../records/characters/identit
 import { createLocationRows, updateLocationRows } from '../../records/locationGraph';
 import { createPropRows, updatePropRows } from '../../records/propGraph';
 import { createSecretRows, updateSecretRows } from '../../records/secretGraph';
+import { isNoted } from '../findings/corrections';
 import { type Payload, persistedStrings, storedRowOf } from '../findings/recordFields';
 import { dispositionIsCanon, isAuthorsOwn, resolveIngestDisposition } from '../ingestDisposition';
 import { underCurrentNames } from '../names/currentNames';
@@ -78,7 +80,19 @@ const entity =
 
 export const location = entity({ kind: 'location', create: createLocationRows, update: updateLocationRows });
 export const prop = entity({ kind: 'prop', create: createPropRows, update: updatePropRows });
-export const secret = entity({ kind: 'secret', create: createSecretRows, update: updateSecretRows });
+
+const promoteSecret = entity({ kind: 'secret', create: createSecretRows, update: updateSecretRows });
+
+/**
+ * Passages tell from whom a secret is kept until it comes out: whoever has learnt of it in the same text isn't among them any
+ * longer. What she has typed into the finding stays.
+ */
+export const secret: Adapter = (graph, candidate) => {
+  const [knownBy, keptFrom] = [asList(candidate.payload.knownBy), asList(candidate.payload.keptFrom)];
+  const isHers = candidate.fieldProvenance.some((entry) => entry.field === 'keptFrom' && isNoted(entry));
+  const unaware = isHers ? keptFrom : keptFrom.filter((name) => !knownBy.includes(name));
+  return promoteSecret(graph, { ...candidate, payload: { ...candidate.payload, keptFrom: unaware } });
+};
 
 export const storyArc = entity({
   kind: 'story_arc',
