@@ -81,20 +81,17 @@ test('no group is too large for an answer, and who share a rare name are in one'
 
 test('whoever is dead in the last passage is dead, whatever the model saw of those it merges', async () => {
   const documentId = seedDocument('Book', `She rows. ${'The tide went out. '.repeat(400)}She is dead.`);
-  const told = (title: string, currentStatus: string, words: string) =>
-    pending(
-      title,
-      { currentStatus },
-      {
-        documentId,
-        fieldProvenance: [{ ...revealed('currentStatus', words), sourceChunkId: chunkHolding(documentId, words) }],
-      },
-    );
-  told('Kessa', 'dead', 'She is dead.');
-  told('Kessa Wynn', 'rowing', 'She rows.');
-  await consolidate(async () => [answer(0, group('Kessa Wynn', [0, 1], { currentStatus: 'rowing' }))]);
+  const tell = (title: string, currentStatus: string, quote: string, more = {}) => {
+    const entry = { ...revealed('currentStatus', quote), sourceChunkId: chunkHolding(documentId, quote), ...more };
+    pending(title, { currentStatus }, { documentId, fieldProvenance: [entry] });
+  };
+  tell('Kessa', 'dead', 'She is dead.');
+  tell('Kessa Wynn', 'rowing', 'She rows.');
+  tell('Kess', 'happy', 'The tide went out.', { origin: 'inferred', reasoning: 'She smiles.' });
+  await consolidate(async () => [answer(0, group('Kessa Wynn', [0, 1, 2], { currentStatus: 'rowing' }))]);
   const [merged] = listCandidatesByStatus('pending');
-  expect(merged).toMatchObject({ payload: { currentStatus: 'dead' }, fieldProvenance: [{ quote: 'She is dead.' }] });
+  expect(merged?.payload.currentStatus).toBe('dead');
+  expect(merged?.fieldProvenance.map(({ quote }) => quote)).toEqual(['She is dead.']);
 });
 
 test('a merge keeps what the model left out, takes no member twice, and counts the cluster without an answer', async () => {

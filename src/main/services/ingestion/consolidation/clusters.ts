@@ -39,8 +39,6 @@ export async function eligibleForConsolidation(): Promise<CandidateTitle[]> {
   return eligible;
 }
 
-const PHRASES: readonly CandidateType[] = ['secret', 'story_arc'];
-
 /** What the other end of such a tie is. Of a kind like "Knows" many are the same to somebody. */
 const OTHER_END = new Map<unknown, string>([
   ['SPOUSE_OF', 'SPOUSE_OF'],
@@ -63,7 +61,7 @@ async function lookAlikesByType(candidates: readonly CandidateTitle[]) {
   const relatives = await listRelatives();
   const found: { candidateType: CandidateType; group: CandidateTitle[] }[] = [];
   for (const [candidateType, ofType] of groupBy(candidates, (candidate) => candidate.candidateType)) {
-    const hints = { ...(candidateType === 'character' && { relatives }), arePhrases: PHRASES.includes(candidateType) };
+    const hints = candidateType === 'character' ? { relatives } : { arePhrases: true };
     for (const group of await groupLookAlikes(ofType, hints)) found.push({ candidateType, group });
   }
   return found;

@@ -15,8 +15,8 @@ import {
 
 /** The answer about a group that is much larger would be cut off, and nothing of it would be merged. */
 const MAX_IN_GROUP = 20;
-/** Of many brothers it tells nothing that they have one mother. */
-const MAX_ALIKE_KIN = 8;
+/** Of many brothers it tells nothing that they have one mother, nor of many letters that they are letters. */
+const MAX_SHARING = 8;
 
 /** The places, in the list, of those that have something in common. */
 type Shared = Map<string, number[]>;
@@ -26,6 +26,8 @@ function note(shared: Shared, key: string, index: number): void {
   if (group) group.push(index);
   else shared.set(key, [index]);
 }
+
+const fewOf = (shared: Shared): Shared => new Map([...shared].filter(([, some]) => some.length <= MAX_SHARING));
 
 function createGroups(size: number) {
   const parents = Array.from({ length: size }, (_, index) => index);
@@ -120,10 +122,9 @@ export async function groupLookAlikes<Item extends { title: string; aliases?: st
     const [index, other] = [titled.get(normalizeTitle(name)), titled.get(normalizeTitle(to))];
     if (index !== undefined && other !== undefined) note(kin, `${as} ${groups.rootOf(other)}`, index);
   });
-  for (const [place, alike] of kin) if (alike.length > MAX_ALIKE_KIN) kin.delete(place);
-  await groups.joinRareFirst(kin);
+  await groups.joinRareFirst(fewOf(kin));
 
-  await groups.joinRareFirst(wording);
+  await groups.joinRareFirst(fewOf(wording));
   for (const likeness of [SPELLED_ALIKE, SOUND_ALIKE]) {
     const [joinName, joinHead] = [createJoiner(groups, likeness), createJoiner(groups, likeness)];
     await forEachInSlices(items.entries(), ([index, item]) => {

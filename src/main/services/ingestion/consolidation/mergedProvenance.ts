@@ -1,7 +1,7 @@
 import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { STOPWORDS } from '../../../../shared/identity/fieldContest';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
-import { hasLost, unionFieldProvenance } from '../findings/itemMerge';
+import { hasLost, MOVING_FIELDS, unionFieldProvenance } from '../findings/itemMerge';
 import type { Member } from './clusters';
 
 /** Which of the members' quotations prove what a model made of their values. */
@@ -44,9 +44,14 @@ export function mergedProvenance(
   function entryFor(entry: FieldProvenanceEntry, own: unknown): FieldProvenanceEntry | never[] {
     const { quote: _, ...withoutQuote } = entry;
     const best = strongest.get(entry.field);
-    if (entry.origin === 'inferred' || best === undefined) return entry;
+    if (best === undefined) return entry;
+    const isOfThisValue = isEmptyValue(own) || supportFor(payload[entry.field], own) === best;
+    if (entry.origin === 'inferred') {
+      if (isOfThisValue && best !== SUPPORT.none) return entry;
+      return MOVING_FIELDS.includes(entry.field) ? [] : withoutQuote;
+    }
     if (best === SUPPORT.none) return { ...withoutQuote, origin: 'inferred', confidence: 'low', reasoning };
-    return isEmptyValue(own) || supportFor(payload[entry.field], own) === best ? entry : [];
+    return isOfThisValue ? entry : [];
   }
 
   return unionFieldProvenance(
