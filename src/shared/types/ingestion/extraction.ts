@@ -130,4 +130,6 @@ export interface BiblePrior {
   scenes?: ReadonlyMap<string, readonly string[]>;
   connections?: ConnectionPrior;
   lexicon?: LexiconPrior;
+  /** A text that goes on with the story changes what the bible holds already. */
+  asksWhatChanges?: true;
 }

@@ -28,18 +28,21 @@ const BIBLE_RULES = `1. REUSE THESE EXACT NAMES. They are the bible's canonical 
 2. FILL THE GAPS. Each entity lists the fields the bible has no record of. If this chunk supports one of them, extract it; the FIELD CATALOG above says what each field name means. Fields not listed need not be extracted again. Things the bible does not name at all are still wanted.
 3. YOU ARE NOT BEING SHOWN WHAT THE BIBLE ALREADY BELIEVES, only what it calls things and what it is missing. Do not reconstruct, guess at, agree with or corroborate it. Extract only what THIS chunk states, cite this chunk, and omit any field you cannot support from the text in front of you.`;
 
+/** Not among the rules, whose words are in the key by which paid answers are found. */
+const WHAT_CHANGES = `4. THE STORY MOVES ON. What changes in this chunk is wanted again, though its field is not listed: who is dead, married, gone or called otherwise by now (currentStatus, aliases), who has a thing and where it is (currentHolder, lastKnownLocation, currentStatus), who has learnt of a secret (knownBy).`;
+
 function renderEntry({ candidateType, title, aliases, missingFields }: PriorEntry): string {
   const alsoCalled = aliases.length > 0 ? ` (also called: ${aliases.join(', ')})` : '';
   const missing = missingFields.map(({ field }) => field).join(', ');
   return `- ${candidateType}: ${title}${alsoCalled}${missing && `\n    the bible does not yet know: ${missing}`}`;
 }
 
-export function renderBiblePrior({ entries, entitiesOmitted }: BiblePrior): string {
+export function renderBiblePrior({ entries, entitiesOmitted, asksWhatChanges }: BiblePrior): string {
   if (entries.length === 0) return '';
   return paragraphs(
     'THE STORY BIBLE SO FAR — what has ALREADY been extracted from this book and promoted.',
     'This is a SECOND PASS. The bible below was built from an earlier reading of this same manuscript.',
-    BIBLE_RULES,
+    asksWhatChanges ? `${BIBLE_RULES}\n${WHAT_CHANGES}` : BIBLE_RULES,
     entries.map(renderEntry).join('\n'),
     omitted(entitiesOmitted, 'entities exist in the bible'),
   );

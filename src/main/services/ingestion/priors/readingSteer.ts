@@ -44,9 +44,17 @@ export async function buildReadingSteer(documentId?: string): Promise<ReadingSte
   };
 }
 
-/** The prior as the model gets it: none when it has nothing to say. */
-export const priorToSend = ({ primed, prior }: Pick<ReadingSteer, 'primed' | 'prior'>): BiblePrior | undefined =>
+type Known = Pick<ReadingSteer, 'primed' | 'prior'>;
+
+/** None when it has nothing to say. */
+const tellingPrior = ({ primed, prior }: Known): BiblePrior | undefined =>
   primed || prior.lexicon ? prior : undefined;
+
+/** The prior as the model gets it. */
+export function priorToSend(known: Known): BiblePrior | undefined {
+  const prior = tellingPrior(known);
+  return prior && { ...prior, asksWhatChanges: true };
+}
 
 /**
  * Only what the bible holds. The known names, the scenes, the pairs to look at and the marked words move with every text
@@ -59,7 +67,9 @@ export function priorKeyOf(book: BookContext, { primed, prior, connections }: Re
     connections: connections && { ...connections, untied: [], pairsOmitted: 0 },
     lexicon: lexicon?.held.length ? { ...lexicon, targets: [], termsOmitted: 0 } : undefined,
   };
-  return priorKeyFromBlocks(renderSystemBlocks(book, [], priorToSend({ primed, prior: held })).map(({ text }) => text));
+  return priorKeyFromBlocks(
+    renderSystemBlocks(book, [], tellingPrior({ primed, prior: held })).map(({ text }) => text),
+  );
 }
 
 const omittedByCap = (count: number): string => (count > 0 ? `, ${count} omitted by the cap` : '');
