@@ -1,3 +1,4 @@
+import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
 import { QUESTION_TOOL } from '../../../../shared/writing/conversation';
 import type { ChatToolSpec } from '../../lanes/writersRoomChatModels';
 
@@ -102,14 +103,23 @@ const DRAFTING_TOOLS = [
   ]),
 ];
 
+/** Whoever isn't told of the whole form pays for a call that only brings the refusal. */
+const describeUpdates = (fields: readonly string[]): string =>
+  `The properties to change, each with its whole new value, since that takes the place of the old one. To delete what the author has noted there, name the property in a list "replace" among them, too. They are ${fields.join(', ')}.`;
+
 const SHARED_TOOLS = [
   tool('update_story_arcs', 'Update a story arc in the story graph after writing a chapter.', {
     name: text("The arc's name"),
-    updates: freeForm('The properties to change, such as currentStatus or resolution'),
+    updates: freeForm(
+      describeUpdates([
+        ...fieldNames(BIBLE_FIELDS.story_arc),
+        'escalationPoints (like [{"description":"A duel","episodeNumber":4}], with the number of the chapter)',
+      ]),
+    ),
   }),
   tool('update_character', 'Update a character in the story graph, for instance after a development.', {
     name: text("The character's name"),
-    updates: freeForm('The properties to change, such as currentStatus, secrets or runningThreads'),
+    updates: freeForm(describeUpdates(fieldNames(BIBLE_FIELDS.character))),
   }),
   tool(
     'query_world',
