@@ -19,15 +19,15 @@ const MAX_IN_GROUP = 20;
 const MAX_SHARING = 8;
 
 /** The places, in the list, of those that have something in common. */
-type Shared = Map<string, number[]>;
+type Shared = Map<string, Set<number>>;
 
 function note(shared: Shared, key: string, index: number): void {
   const group = shared.get(key);
-  if (group) group.push(index);
-  else shared.set(key, [index]);
+  if (group) group.add(index);
+  else shared.set(key, new Set([index]));
 }
 
-const fewOf = (shared: Shared): Shared => new Map([...shared].filter(([, some]) => some.length <= MAX_SHARING));
+const fewOf = (shared: Shared): Shared => new Map([...shared].filter(([, some]) => some.size <= MAX_SHARING));
 
 function createGroups(size: number) {
   const parents = Array.from({ length: size }, (_, index) => index);
@@ -54,8 +54,8 @@ function createGroups(size: number) {
   /** What few share tells most. Where there is no more room, the next one begins another group. */
   const joinRareFirst = (shared: Shared): Promise<void> =>
     forEachInSlices(
-      [...shared.values()].sort((one, other) => one.length - other.length),
-      (alike) => void alike.reduce((first, other) => (join(other, first) ? first : other)),
+      [...shared.values()].sort((one, other) => one.size - other.size),
+      (alike) => void [...alike].reduce((first, other) => (join(other, first) ? first : other)),
     );
   return { rootOf, mayJoin, join, joinRareFirst };
 }
@@ -109,11 +109,10 @@ export async function groupLookAlikes<Item extends { title: string; aliases?: st
   const wording: Shared = new Map();
   const namesOf = ({ title, aliases }: Item): string[] => [title, ...decodeStrings(aliases)].map(normalizeTitle);
   await forEachInSlices(items.entries(), ([index, item]) => {
-    const names = new Set(namesOf(item));
-    titled.set(normalizeTitle(item.title), index);
-    for (const name of names) if (name !== '') note(bearers, name, index);
-    if (arePhrases)
-      for (const word of new Set(significantTokens(normalizeTitle(item.title)))) note(wording, word, index);
+    const title = normalizeTitle(item.title);
+    titled.set(title, index);
+    for (const name of namesOf(item)) if (name !== '') note(bearers, name, index);
+    for (const word of arePhrases ? significantTokens(title) : []) note(wording, word, index);
   });
   await groups.joinRareFirst(bearers);
 
