@@ -604,6 +604,24 @@ describe('in one series', () => {
     expect(getPlacedSceneProfile('The ball')?.participants).toEqual(['Beth', 'the porter']);
   });
 
+  test.each([
+    ['Lizzie', 'Beth'],
+    ['Beth', 'Lizzie'],
+  ])('of one woman told of as %s and as %s, the last passage tells her fate', async (...names) => {
+    for (const name of ['Lizzie', 'Beth']) await createCharacter(graph, { name });
+    mergeSubject('character', 'Lizzie', 'Beth');
+    const { documentId, propose } = seedSource('Book', `She laughed. ${'It rained. '.repeat(800)}She died.`);
+    const fates = { Lizzie: ['dead', 'She died.'], Beth: ['alive', 'She laughed.'] } as const;
+    for (const name of names) {
+      const [currentStatus, words] = fates[name as keyof typeof fates];
+      const entry = { ...revealed('currentStatus', words), sourceChunkId: chunkHolding(documentId, words) };
+      propose('character', name, { currentStatus }, entry);
+    }
+    await runPromotion(graph);
+    expect(getCharacterProfile('Beth')?.currentStatus).toBe('dead');
+    expect(factOf('character', 'Beth', 'currentStatus')?.assertedValue).toBe('dead');
+  });
+
   test('what a text says again of a merged name is no news, however it is set', async () => {
     const { propose } = seedSource('Draft one', 'Lizzie laughed.');
     propose('character', 'Lizzie', { occupation: "the miller's maid" });

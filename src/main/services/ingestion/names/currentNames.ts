@@ -1,4 +1,4 @@
-import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
+import { asList, asRecord, asText, isEmptyValue, isOneOf } from '../../../../shared/common/unknownValues';
 import { type CataloguedKind, isCatalogued } from '../../../../shared/facts/bibleFields';
 import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../../../../shared/identity/nameSites';
 import { spellingForm } from '../../../../shared/identity/names';
@@ -14,10 +14,11 @@ import {
   listDecided,
   listRulingsOnJoined,
 } from '../../../db/queries/ingestion/candidates';
+import { placeOfChunk } from '../../../db/queries/ingestion/ingestionChunks';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { asFound, isNoted } from '../findings/corrections';
-import { hasLost, identityKey, isSameValue, type Named } from '../findings/itemMerge';
+import { hasLost, identityKey, isSameValue, MOVING_FIELDS, type Named } from '../findings/itemMerge';
 import { type Payload, presentFields, SET_COLS, storedRowOf } from '../findings/recordFields';
 import { openWrittenNames } from './writtenNames';
 
@@ -246,9 +247,14 @@ function textsOf({ documentId, payload }: Pick<IngestionCandidate, 'documentId' 
   return documentId || merged.length === 0 ? [documentId] : [...new Set(merged)];
 }
 
+/** The last passage of a text that tells a field of this candidate. */
+const placeTold = (field: string, { fieldProvenance, sourceChunkId }: IngestionCandidate): number =>
+  placeOfChunk(fieldProvenance.findLast((entry) => entry.field === field)?.sourceChunkId ?? sourceChunkId ?? '');
+
 /**
  * Hands on the candidates of one promotion under the names of today. Where a reading tells of one subject under two
- * names, the first value of a field stands: or the two would write over each other every time. What she has typed does too.
+ * names, the first value of a field stands, or the last of somebody's fate: or the two would write over each other every
+ * time. What she has typed does too.
  */
 export function currentNamesReader(
   draftNames: (documentId: string | null) => ChangedNames,
@@ -260,7 +266,7 @@ export function currentNamesReader(
     givenIn.set(documentId, given);
     return given;
   }
-  const told = new Map<string, { toldAs: string; values: Payload }>();
+  const told = new Map<string, { toldAs: string; values: Payload; lastPlaces: Map<string, number> }>();
   return (candidate) => {
     const names = draftNames(candidate.documentId);
     const texts = textsOf(candidate);
@@ -295,11 +301,16 @@ export function currentNamesReader(
     const payload = { ...named.payload, ...lists };
     const columns = isCatalogued(candidate.candidateType) ? SET_COLS[candidate.candidateType] : [];
     const values = { ...presentFields(payload, columns), ...earlier?.values, ...lists };
-    told.set(subject, { toldAs: earlier?.toldAs ?? toldAs, values });
+    const moved = MOVING_FIELDS.filter((field) => !isEmptyValue(payload[field]));
+    const lastPlaces = earlier?.lastPlaces ?? new Map<string, number>();
+    const latest = moved.filter((field) => placeTold(field, candidate) >= (lastPlaces.get(field) ?? 0));
+    for (const field of latest) lastPlaces.set(field, placeTold(field, candidate));
+    told.set(subject, { toldAs: earlier?.toldAs ?? toldAs, values, lastPlaces });
     const oldWords = listOldWords(candidate, named);
     const isOpen = ([field, value]: [string, unknown]): boolean => {
       if (typed.includes(field) || field in lists) return true;
       if (oldWords[field] !== undefined && isSameValue(value, oldWords[field])) return false;
+      if (moved.includes(field)) return latest.includes(field);
       return first[field] === undefined || (typeof value === 'string' && !hasLost(value, first[field]));
     };
     return { ...named, payload: Object.fromEntries(Object.entries(payload).filter(isOpen)) };
