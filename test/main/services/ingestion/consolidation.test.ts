@@ -6,6 +6,7 @@ import {
   updateCandidateStatus,
 } from '../../../../src/main/db/queries/ingestion/candidates';
 import { openRun } from '../../../../src/main/db/queries/ingestion/ingestionRuns';
+import { upsertCharacterProfile } from '../../../../src/main/db/queries/records/characters/characterProfiles';
 import { BOOK, chunkHolding, revealed, seedCandidate, seedDocument } from '../../../../src/main/runs/ingestion/kit';
 import { consolidationWorkload, runConsolidation } from '../../../../src/main/services/ingestion/consolidation';
 import { groupLookAlikes } from '../../../../src/main/services/ingestion/consolidation/lookAlikes';
@@ -148,6 +149,14 @@ test('what she has corrected stands, whatever the model makes of those it merges
   pending('Kessa Wynn', { occupation: 'archivist' });
   await consolidate(async () => [answer(0, group('Kessa Wynn', [0, 1], { occupation: 'archivist' }))]);
   expect(listCandidatesByStatus('pending').map(({ payload }) => payload.occupation)).toEqual(['queen']);
+});
+
+test('whoever is in the bible stays one record there, though the text calls her otherwise by now', async () => {
+  upsertCharacterProfile({ name: 'Delia Look' });
+  for (const title of ['Muriel Look', 'Delia Look']) pending(title, { name: title, aliases: ['Muriel'] });
+  await consolidate(async () => [answer(0, group('Muriel Look', [0, 1]))]);
+  const payload = { name: 'Delia Look', aliases: ['Muriel Look', 'Muriel'] };
+  expect(listCandidatesByStatus('pending')).toMatchObject([{ title: 'Delia Look', payload }]);
 });
 
 test('the name that she has given one of them is that of all, and what she took out of a list stays out', async () => {
