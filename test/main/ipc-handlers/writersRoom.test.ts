@@ -267,6 +267,8 @@ test('what the author has taken out of canon is told to no model', async () => {
     since: 'May',
   });
   await ask(NOW, 'writing:createLocation', { name: 'Quay', mood: 'refused mood', lighting: 'dim' });
+  await ask(NOW, 'writing:createStoryArc', { name: 'refused arc' });
+  await ask(NOW, 'bible:setSubjectsCanonicalBulk', { ids: ['story_arc|refused arc'], inCanon: false, actor: 'human' });
   refuse('character', 'Mara', 'currentStatus', 'in First');
   refuse('relationship', 'Mara|Tom|KNOWS', 'relation', 'refused rival');
   refuse('location', 'Quay', 'mood', 'refused mood');

@@ -3,6 +3,7 @@ import { inNameOrder } from '../../../../shared/common/collator';
 import { parseSubjectQueueId, subjectQueueId } from '../../../../shared/facts/subjectQueueId';
 import { fieldLabel } from '../../../../shared/history/fieldLabels';
 import { shownValue } from '../../../../shared/history/savedValues';
+import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../../../shared/types/facts/subjectQueue';
 import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
@@ -20,6 +21,7 @@ const queriesByKind = perConnection((raw: RawDatabase) => {
       `SELECT name, in_canon AS inCanon FROM ${table}
        WHERE name GLOB @wanted AND (@inCanon IS NULL OR in_canon = @inCanon)`,
     ),
+    ruledOut: raw.prepare(`SELECT name FROM ${table} WHERE in_canon = 0 AND canon_set_by = 'human'`).pluck(),
     read: raw.prepare(`SELECT * FROM ${table} WHERE name = ?`),
     move: raw.prepare(
       `UPDATE ${table} SET in_canon = @inCanon, canon_set_at = @now, canon_set_by = @actor, updated_at = @now
@@ -51,6 +53,10 @@ function listSubjectsFiltered({ kind: only, canonState, query }: SubjectQueueFil
 /** Of whom only other hands, or another world, have told, and whom she has ruled out. */
 export const listNamesOutsideCanon = (kind: SubjectQueueFilter['kind']): string[] =>
   listSubjectsFiltered({ kind, canonState: 'proposal' }).map(({ name }) => name);
+
+/** Whom she herself has ruled out of her world. */
+export const listNamesRuledOut = (kind: BibleSubjectKind): string[] =>
+  (queriesByKind(getRawDatabase()).get(kind)?.ruledOut.all() ?? []) as string[];
 
 type StoredRow = Record<string, string | number | null>;
 
