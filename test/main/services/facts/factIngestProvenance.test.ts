@@ -33,8 +33,10 @@ test('facts are traced to their readings, and a mere guess is marked as one', ()
     ['byNobody', null],
     ['byLost', 'gone'],
   ] as const) {
-    getDatabase().insert(ingestionCandidates).values({ id, runId, candidateType: 'character' }).run();
+    getDatabase().insert(ingestionCandidates).values({ id, runId, documentId, candidateType: 'character' }).run();
   }
+  const payload = JSON.stringify({ consolidated_from: [{ candidateId: 'byMay' }] });
+  getDatabase().insert(ingestionCandidates).values({ id: 'joined', payload, candidateType: 'character' }).run();
   const factFrom = (subjectRef: string, ...candidates: string[]) =>
     upsertFact({
       subjectKind: 'character',
@@ -56,6 +58,7 @@ test('facts are traced to their readings, and a mere guess is marked as one', ()
   const cases = [
     { id: factFrom('one', 'byMay', 'missing'), answer: ['run', ['may'], false, 1, 2] },
     { id: factFrom('both', 'byMay', 'byJune'), answer: ['multiple', ['june', 'may'], false, 0, 2] },
+    { id: factFrom('consolidated', 'joined'), answer: ['run', ['may'], false, 0, 1] },
     { id: factFrom('old', 'byNobody'), answer: ['unknown', ['june', 'may'], true, 1, 1] },
     { id: factFrom('lost', 'byLost'), answer: ['unknown', ['june', 'may'], true, 0, 1] },
     { id: merged, answer: ['run', ['may'], false, 0, 1] },

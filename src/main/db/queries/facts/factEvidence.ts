@@ -1,4 +1,4 @@
-import { and, eq, inArray, ne } from 'drizzle-orm';
+import { and, eq, inArray, ne, sql } from 'drizzle-orm';
 import type { EvidenceLocator } from '../../../../shared/types/facts/bible';
 import type { BibleFact, FactEvidence } from '../../../../shared/types/facts/facts';
 import { getDatabase, getRawDatabase, schema } from '../../database';
@@ -44,13 +44,22 @@ export interface EvidenceSource {
   locator: EvidenceLocator;
 }
 
+/** What was merged from several findings has no run of its own, but theirs. */
+const runOfEvidence = sql<string | null>`coalesce(${ingestionCandidates.runId}, (
+  SELECT member.run_id
+  FROM json_each(iif(json_valid(${ingestionCandidates.payload}), ${ingestionCandidates.payload}, '{}'), '$.consolidated_from')
+  JOIN ingestion_candidates member ON member.id = value ->> '$.candidateId'
+  WHERE member.document_id = ${bibleFactEvidence.documentId}
+  LIMIT 1
+))`;
+
 /** What the author typed came from no reading, also where a merge has put passages behind it. */
 export const listEvidenceSources = (factIds: readonly string[]): EvidenceSource[] =>
   getDatabase()
     .select({
       factId: bibleFactEvidence.factId,
       documentId: bibleFactEvidence.documentId,
-      runId: ingestionCandidates.runId,
+      runId: runOfEvidence,
       locator: bibleFactEvidence.locator,
     })
     .from(bibleFactEvidence)
