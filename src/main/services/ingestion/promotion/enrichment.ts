@@ -83,6 +83,12 @@ export const isFirstOfHers = (source: Source, kind: CataloguedKind, ref: string)
 const listTold = (kind: CataloguedKind, ref: string): IngestionCandidate[] =>
   listDecided(kind, kind === 'scene' ? sceneNameInText(ref) : ref);
 
+/** What texts have listed there, by the names of today, and not she. */
+export const listToldEntries = (kind: CataloguedKind, ref: string, field: string): unknown[] =>
+  listTold(kind, ref)
+    .filter(({ promotedAt }) => promotedAt)
+    .flatMap((one) => listedIn(one, field));
+
 /** What only another world told of a record is no part of hers, and waits beside it as a fact of that world. */
 function withoutOtherWorlds(source: Source, kind: CataloguedKind, ref: string, row: SubjectRow = {}): Payload {
   if (!isFirstOfHers(source, kind, ref)) return {};

@@ -1,3 +1,4 @@
+import { decodeStrings } from '../../../../shared/common/storedValues';
 import { asList } from '../../../../shared/common/unknownValues';
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
@@ -24,7 +25,7 @@ import { underCurrentNames } from '../names/currentNames';
 import { sceneNameInBible } from '../names/sceneNames';
 import { CREATED, worldOf } from '../otherWorlds';
 import { type Adapter, decline, type PromotedSubject, type PromotionDecline, requireCandidateName } from './adapter';
-import { enrichFields, isFirstOfHers, mayCreateSubject } from './enrichment';
+import { enrichFields, isFirstOfHers, listToldEntries, mayCreateSubject } from './enrichment';
 import { makeVariant, mayWriteOver, routeOf } from './ingestRouting';
 
 /** Subjects that go by a name: a known one is enriched, a new one made. The row says which it is, never the graph. */
@@ -84,14 +85,23 @@ export const prop = entity({ kind: 'prop', create: createPropRows, update: updat
 const promoteSecret = entity({ kind: 'secret', create: createSecretRows, update: updateSecretRows });
 
 /**
- * Passages tell from whom a secret is kept until it comes out: whoever has learnt of it in the same text isn't among them any
- * longer. What she has typed into the finding stays.
+ * Passages tell from whom a secret is kept until it comes out: whoever has learnt of it by now isn't among them any longer,
+ * unless it is she who has typed their name there.
  */
 export const secret: Adapter = (graph, candidate) => {
+  const name = requireCandidateName(candidate);
   const [knownBy, keptFrom] = [asList(candidate.payload.knownBy), asList(candidate.payload.keptFrom)];
+  const hasLearnt = (one: unknown): boolean => knownBy.includes(one);
   const isHers = candidate.fieldProvenance.some((entry) => entry.field === 'keptFrom' && isNoted(entry));
-  const unaware = isHers ? keptFrom : keptFrom.filter((name) => !knownBy.includes(name));
-  return promoteSecret(graph, { ...candidate, payload: { ...candidate.payload, keptFrom: unaware } });
+  const unaware = isHers ? keptFrom : keptFrom.filter((one) => !hasLearnt(one));
+  const outcome = promoteSecret(graph, { ...candidate, payload: { ...candidate.payload, keptFrom: unaware } });
+  const learnt = dispositionIsCanon(resolveIngestDisposition(candidate))
+    ? listToldEntries('secret', name, 'keptFrom').filter(hasLearnt)
+    : [];
+  const stored = decodeStrings(storedRowOf('secret', name)?.keptFrom);
+  const left = stored.filter((one) => !learnt.includes(one));
+  if (left.length < stored.length) updateSecretRows(graph, name, { keptFrom: left });
+  return outcome;
 };
 
 export const storyArc = entity({
