@@ -142,10 +142,6 @@ const valuesWhere = (
 export const listAuthoredFields = (kind: string, ref: string): SaidValue[] =>
   valuesWhere(kind, ref, ({ origin }) => origin === 'authored');
 
-/** What her own texts have told, and what she has let into canon. */
-export const listFieldsInCanon = (kind: string, ref: string): SaidValue[] =>
-  valuesWhere(kind, ref, ({ inCanon }) => inCanon);
-
 /** What the author has typed, confirmed or ruled on. */
 export const listSettledFields = (kind: string, ref: string): SaidValue[] =>
   valuesWhere(

@@ -18,6 +18,9 @@ const MAX_IN_GROUP = 20;
 /** Of many brothers it tells nothing that they have one mother, nor of many letters that they are letters. */
 const MAX_SHARING = 8;
 
+/** With a beginning like "mi", every Miss would be held against all others. */
+const MAX_COMPARED = 1000;
+
 /** The places, in the list, of those that have something in common. */
 type Shared = Map<string, Set<number>>;
 
@@ -75,7 +78,7 @@ function createJoiner({ mayJoin, join }: ReturnType<typeof createGroups>, likene
       for (const other of earlier) {
         if (mayJoin(other.index, index) && titlesAlike(other.words, words, likeness)) join(index, other.index);
       }
-      earlier.push({ index, words });
+      if (earlier.length < MAX_COMPARED) earlier.push({ index, words });
       byBeginning.set(beginning, earlier);
     }
   };

@@ -5,7 +5,7 @@ import type { CandidateType } from '../../../../shared/types/ingestion/extractio
 import { getChunk, placeOfChunk } from '../../../db/queries/ingestion/ingestionChunks';
 import type { ResolvedGroup } from '../../lanes/consolidationResolver';
 import { isNoted, without } from '../findings/corrections';
-import { isSameValue, latestOf, mergePayloads, nameConflicts } from '../findings/itemMerge';
+import { isSameValue, lastChunkFor, latestOf, mergePayloads, nameConflicts } from '../findings/itemMerge';
 import { type Payload, storedRowOf } from '../findings/recordFields';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import type { Member } from './clusters';
@@ -40,18 +40,11 @@ function disagreement(merged: Payload, members: readonly Payload[]): string {
  * model can guess which one goes on.
  */
 function whereTextLeaves(members: readonly Member[]): Payload {
-  const told = members.map(({ payload, fieldProvenance: fields, sourceChunkId }) => ({
-    payload,
-    fields,
-    chunkId: sourceChunkId ?? '',
-  }));
+  const told = members.map(({ payload, fieldProvenance: fields }) => ({ payload, fields, chunkId: '' }));
   const isInOneText = (field: string): boolean => {
     const telling = told.filter(({ payload }) => !isEmptyValue(payload[field]));
-    const texts = telling.map(({ fields, chunkId }) => {
-      const entry = fields.findLast((one) => one.field === field);
-      return entry && getChunk(entry.sourceChunkId ?? chunkId)?.documentId;
-    });
-    return new Set(texts).size === 1 && !texts.includes(undefined);
+    const texts = new Set(telling.map(({ fields }) => getChunk(lastChunkFor(field, fields))?.documentId));
+    return texts.size === 1 && !texts.has(undefined);
   };
   return Object.fromEntries(Object.entries(latestOf(told, placeOfChunk)).filter(([field]) => isInOneText(field)));
 }
@@ -86,8 +79,9 @@ export function mergedCandidate(
     members.find(({ fieldProvenance }) => fieldProvenance.some((entry) => entry.field === field && isNoted(entry)));
   const herName = asText(changedIn('name')?.payload.name) || changedIn('title')?.title;
   // Whoever is in the bible already stays one record there, however the text calls them by now.
-  const known = members.find((member) => isCatalogued(candidateType) && storedRowOf(candidateType, member.title));
-  const title = herName || known?.title || group.canonicalTitle.trim() || (members[0]?.title ?? '');
+  const titles = [group.canonicalTitle.trim(), ...members.map((member) => member.title)].filter(Boolean);
+  const known = titles.find((one) => isCatalogued(candidateType) && storedRowOf(candidateType, one));
+  const title = herName || known || (titles[0] ?? '');
   // The model saw only the beginning of each payload. A member's own name would undo the choice of the title.
   const underTitle = (payload: Payload): Payload => ('name' in payload ? { ...payload, name: title } : payload);
   const ownFields = members.map(({ payload }) => underTitle(payload));

@@ -117,10 +117,14 @@ export const MOVING_FIELDS: readonly string[] = ['currentStatus', 'currentHolder
 type PlaceOf = (chunkId: string) => number;
 type Telling = Pick<SourcedItem, 'payload' | 'fields' | 'chunkId'>;
 
+/** The last passage that is quoted for a field. */
+export const lastChunkFor = (field: string, fields: readonly FieldProvenanceEntry[] = []): string | undefined =>
+  fields.findLast((entry) => entry.field === field)?.sourceChunkId;
+
 /** Where the story leaves somebody: what the last of their passages tells of each of these fields. */
 export function latestOf(items: readonly Telling[], placeOf: PlaceOf = () => 0): Payload {
   const placeIn = (field: string, { fields, chunkId }: Telling): number =>
-    placeOf(fields?.findLast((entry) => entry.field === field)?.sourceChunkId ?? chunkId);
+    placeOf(lastChunkFor(field, fields) ?? chunkId);
   return Object.fromEntries(
     MOVING_FIELDS.flatMap((field) => {
       const told = items.filter(({ payload }) => !isEmptyValue(payload[field]));

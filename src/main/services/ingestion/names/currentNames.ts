@@ -18,7 +18,7 @@ import { placeOfChunk } from '../../../db/queries/ingestion/ingestionChunks';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { asFound, isNoted } from '../findings/corrections';
-import { hasLost, identityKey, isSameValue, MOVING_FIELDS, type Named } from '../findings/itemMerge';
+import { hasLost, identityKey, isSameValue, lastChunkFor, MOVING_FIELDS, type Named } from '../findings/itemMerge';
 import { type Payload, presentFields, SET_COLS, storedRowOf } from '../findings/recordFields';
 import { openWrittenNames } from './writtenNames';
 
@@ -249,7 +249,7 @@ function textsOf({ documentId, payload }: Pick<IngestionCandidate, 'documentId' 
 
 /** The last passage of a text that tells a field of this candidate. */
 const placeTold = (field: string, { fieldProvenance, sourceChunkId }: IngestionCandidate): number =>
-  placeOfChunk(fieldProvenance.findLast((entry) => entry.field === field)?.sourceChunkId ?? sourceChunkId ?? '');
+  placeOfChunk(lastChunkFor(field, fieldProvenance) ?? sourceChunkId ?? '');
 
 /**
  * Hands on the candidates of one promotion under the names of today. Where a reading tells of one subject under two
@@ -303,14 +303,18 @@ export function currentNamesReader(
     const values = { ...presentFields(payload, columns), ...earlier?.values, ...lists };
     const moved = MOVING_FIELDS.filter((field) => !isEmptyValue(payload[field]));
     const lastPlaces = earlier?.lastPlaces ?? new Map<string, number>();
+    const toldBefore = moved.filter((field) => lastPlaces.has(field));
     const latest = moved.filter((field) => placeTold(field, candidate) >= (lastPlaces.get(field) ?? 0));
     for (const field of latest) lastPlaces.set(field, placeTold(field, candidate));
     told.set(subject, { toldAs: earlier?.toldAs ?? toldAs, values, lastPlaces });
     const oldWords = listOldWords(candidate, named);
     const isOpen = ([field, value]: [string, unknown]): boolean => {
       if (typed.includes(field) || field in lists) return true;
+      if (moved.includes(field) && !latest.includes(field)) return false;
+      // The other name has just changed what stands there.
+      if (toldBefore.includes(field)) return true;
       if (oldWords[field] !== undefined && isSameValue(value, oldWords[field])) return false;
-      if (moved.includes(field)) return latest.includes(field);
+      if (moved.includes(field)) return true;
       return first[field] === undefined || (typeof value === 'string' && !hasLost(value, first[field]));
     };
     return { ...named, payload: Object.fromEntries(Object.entries(payload).filter(isOpen)) };

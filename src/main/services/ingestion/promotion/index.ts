@@ -26,6 +26,7 @@ import type { Adapter } from './adapter';
 import * as edges from './edgeAdapters';
 import * as entities from './entityAdapters';
 import { evidenceOf, recordFacts } from './factPlan';
+import { withoutPassedFates } from './passedFates';
 import * as plain from './plainAdapters';
 import { freeNamesFor, partByWorld } from './worldReadFirst';
 
@@ -166,7 +167,8 @@ async function promoteOne(
   }
 
   const { fieldProvenance } = stored.updatedAt === before.updatedAt ? before : stored;
-  const candidate = underCurrentNames(coerceCandidate(underNewTitle(withoutUndone({ ...stored, fieldProvenance }))));
+  const named = underCurrentNames(coerceCandidate(underNewTitle(withoutUndone({ ...stored, fieldProvenance }))));
+  const candidate = withoutPassedFates(named);
   const outcome = await act(() => promoteRows(graph, adapter, candidate));
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;

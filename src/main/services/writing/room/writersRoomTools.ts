@@ -1,4 +1,4 @@
-import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
+import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
 import { QUESTION_TOOL } from '../../../../shared/writing/conversation';
 import type { ChatToolSpec } from '../../lanes/writersRoomChatModels';
 
@@ -104,22 +104,24 @@ const DRAFTING_TOOLS = [
 ];
 
 /** Whoever isn't told of the whole form pays for a call that only brings the refusal. */
-const describeUpdates = (fields: readonly string[]): string =>
-  `The properties to change, each with its whole new value, since that takes the place of the old one. To delete what the author has noted there, name the property in a list "replace" among them, too. They are ${fields.join(', ')}.`;
+const describeUpdates = (kind: 'character' | 'story_arc', ...more: string[]): string => {
+  const fields = BIBLE_FIELDS[kind].map(({ field, kind: form }) => (form === 'array' ? `${field} (a list)` : field));
+  return `The properties to change, each with its whole new value, since that takes the place of the old one. Only where the author wants an old note gone, name its property in a list "replace" among them, too. They are ${[...fields, ...more].join(', ')}.`;
+};
 
 const SHARED_TOOLS = [
   tool('update_story_arcs', 'Update a story arc in the story graph after writing a chapter.', {
     name: text("The arc's name"),
     updates: freeForm(
-      describeUpdates([
-        ...fieldNames(BIBLE_FIELDS.story_arc),
+      describeUpdates(
+        'story_arc',
         'escalationPoints (like [{"description":"A duel","episodeNumber":4}], with the number of the chapter)',
-      ]),
+      ),
     ),
   }),
   tool('update_character', 'Update a character in the story graph, for instance after a development.', {
     name: text("The character's name"),
-    updates: freeForm(describeUpdates(fieldNames(BIBLE_FIELDS.character))),
+    updates: freeForm(describeUpdates('character')),
   }),
   tool(
     'query_world',
