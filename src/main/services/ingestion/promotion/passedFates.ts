@@ -15,7 +15,9 @@ type StoryPlace = [book: number, chapter: number];
 /** Null where no book shows the passage, as that of a draft that was replaced. */
 function placeInStory(chunkId: string | null | undefined): StoryPlace | null {
   const chunk = getChunk(chunkId);
-  const chapter = chunk && getChapter(resolveChapterAt(chunk.documentId, chunk.charStart) ?? '');
+  // The first passage of a text begins above the heading of its first chapter.
+  const chapterAt = (place: number) => chunk && resolveChapterAt(chunk.documentId, place);
+  const chapter = chunk && getChapter(chapterAt(chunk.charStart) ?? chapterAt(chunk.charEnd - 1) ?? '');
   const book = chapter && getBook(chapter.bookId);
   return book && chapter.number > 0 ? [book.number, chapter.number] : null;
 }

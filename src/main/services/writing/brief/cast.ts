@@ -16,7 +16,7 @@ import {
 } from '../../../../shared/types/writing/brief';
 import { keptUntilWritten } from '../../../db/keptUntilWritten';
 import { resolveAuthorship } from '../../../db/queries/facts/authorship';
-import { listNamesOutsideCanon } from '../../../db/queries/facts/subjectQueue';
+import { listNamesOutsideCanon, listNamesRuledOut } from '../../../db/queries/facts/subjectQueue';
 import { listCharacterProfiles } from '../../../db/queries/records/characters/characterProfiles';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { listPropProfiles } from '../../../db/queries/records/propProfiles';
@@ -32,8 +32,12 @@ import { applyTicks, collectedLists } from './ticks';
 type Profile = Record<string, unknown>;
 type Profiles = Record<BriefCastKind, Map<string, Profile>>;
 
-const byName = (kind: BriefCastKind, profiles: readonly { name: string }[]) =>
-  new Map(withoutRefused(kind, profiles).map((profile): [string, Profile] => [profile.name, profile]));
+/** Without whom the author has ruled out of her world. */
+function byName(kind: BriefCastKind, profiles: readonly { name: string }[]): Map<string, Profile> {
+  const told = new Map(withoutRefused(kind, profiles).map((profile): [string, Profile] => [profile.name, profile]));
+  for (const name of listNamesRuledOut(kind)) told.delete(name);
+  return told;
+}
 
 /** Every tick of the author's asks for a new brief, and the records are the larger part of making one. */
 const loadProfiles = keptUntilWritten(

@@ -40,7 +40,11 @@ async function listCast(): Promise<PromptCharacter[]> {
     { of: from, other: to, type, relation },
     ...(to === from ? [] : [{ of: to, other: from, type: toldType({ from, to, type }, to), relation }]),
   ]);
-  const tiesOf = groupBy(ends, (end) => end.of);
+  const ruledOut = new Set(listNamesRuledOut('character'));
+  const tiesOf = groupBy(
+    ends.filter(({ other }) => !ruledOut.has(other)),
+    (end) => end.of,
+  );
   await nextTurn();
   return withoutRuledOut('character', listCastSketches()).map((character) =>
     Object.assign(character, { relationships: tiesOf.get(character.name) ?? [] }),
