@@ -156,7 +156,7 @@ function isToldAgain(
   const said = listFactsForSubject(kind, ref).find((one) => one.field === field && one.inCanon);
   if (!said || !isSameValue(said.assertedValue, proposed)) return false;
   const drafts = [source.documentId, ...listEarlierDrafts(source.documentId)];
-  const isOfDraft = said.evidence.some(({ documentId }) => drafts.includes(documentId));
+  const isOfDraft = [...said.evidence, ...said.context].some(({ documentId }) => drafts.includes(documentId));
   if (MOVING_FIELDS.includes(field) && !isOfDraft) return false;
   return !listTold(kind, ref).some((one) => one.promotedAt && isSameValue(one.payload[field], live));
 }
