@@ -58,10 +58,9 @@ async function listRelatives(): Promise<Relative[]> {
 
 /** A place and a character of one name are two things. */
 async function lookAlikesByType(candidates: readonly CandidateTitle[]) {
-  const relatives = await listRelatives();
   const found: { candidateType: CandidateType; group: CandidateTitle[] }[] = [];
   for (const [candidateType, ofType] of groupBy(candidates, (candidate) => candidate.candidateType)) {
-    const hints = candidateType === 'character' ? { relatives } : { arePhrases: true };
+    const hints = candidateType === 'character' ? { relatives: await listRelatives() } : { arePhrases: true };
     for (const group of await groupLookAlikes(ofType, hints)) found.push({ candidateType, group });
   }
   return found;

@@ -314,7 +314,6 @@ export function currentNamesReader(
       // The other name has just changed what stands there.
       if (toldBefore.includes(field)) return true;
       if (oldWords[field] !== undefined && isSameValue(value, oldWords[field])) return false;
-      if (moved.includes(field)) return true;
       return first[field] === undefined || (typeof value === 'string' && !hasLost(value, first[field]));
     };
     return { ...named, payload: Object.fromEntries(Object.entries(payload).filter(isOpen)) };

@@ -108,6 +108,7 @@ const emptySummary = (batchSize: number): PromotionSummary => ({
   routed: [],
   inheritedCanon: [],
   ruledBefore: [],
+  toldLater: [],
   proposed: [],
 });
 
@@ -168,7 +169,7 @@ async function promoteOne(
 
   const { fieldProvenance } = stored.updatedAt === before.updatedAt ? before : stored;
   const named = underCurrentNames(coerceCandidate(underNewTitle(withoutUndone({ ...stored, fieldProvenance }))));
-  const candidate = withoutPassedFates(named);
+  const { candidate, toldLater } = withoutPassedFates(named);
   const outcome = await act(() => promoteRows(graph, adapter, candidate));
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;
@@ -177,6 +178,7 @@ async function promoteOne(
   }
   const { subject, facts, skipped } = outcome;
   summary.promoted += 1;
+  summary.toldLater.push(...toldLater);
   countOne(summary.byType, candidateType);
   if (!subject || !facts) return;
   summary.factsWritten += facts.written;

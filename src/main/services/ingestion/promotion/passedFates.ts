@@ -1,12 +1,14 @@
 import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
+import { isCatalogued } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { ProposedConflict } from '../../../../shared/types/ingestion/promotion';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { getChunk } from '../../../db/queries/ingestion/ingestionChunks';
 import { getBook } from '../../../db/queries/sections/books';
 import { resolveChapterAt } from '../../../db/queries/sections/chapterSpans';
 import { getChapter } from '../../../db/queries/sections/chapters';
 import { isNoted } from '../findings/corrections';
-import { lastChunkFor, MOVING_FIELDS } from '../findings/itemMerge';
+import { isSameValue, lastChunkFor, MOVING_FIELDS } from '../findings/itemMerge';
 
 /** A beginning that she has revised, or has read again, brings nobody back to life who dies in a later chapter. */
 
@@ -25,23 +27,38 @@ function placeInStory(chunkId: string | null | undefined): StoryPlace | null {
 const isLater = ([book, chapter]: StoryPlace, [otherBook, otherChapter]: StoryPlace): boolean =>
   book === otherBook ? chapter > otherChapter : book > otherBook;
 
-/** The candidate without what it tells of somebody's fate, where the bible cites a later chapter for that. */
-export function withoutPassedFates(candidate: IngestionCandidate): IngestionCandidate {
+/** Leaves out what a candidate tells of somebody's fate where the bible cites a later chapter for that, and says what differs. */
+export function withoutPassedFates(candidate: IngestionCandidate): {
+  candidate: IngestionCandidate;
+  toldLater: ProposedConflict[];
+} {
   const { candidateType, title, payload, fieldProvenance, sourceChunkId } = candidate;
   const typed = fieldProvenance.filter(isNoted).map(({ field }) => field);
   const told = MOVING_FIELDS.filter((field) => !isEmptyValue(payload[field]) && !typed.includes(field));
-  if (told.length === 0) return candidate;
-  const facts = listFactsForSubject(candidateType, asText(payload.name) || title);
-  const passed = told.filter((field) => {
-    const fact = facts.find((one) => one.field === field);
-    const here = fact && placeInStory(lastChunkFor(field, fieldProvenance) ?? sourceChunkId);
-    const places = here ? fact.evidence.map(({ chunkId }) => placeInStory(chunkId)) : [];
-    return places.some((place) => here && place && isLater(place, here));
+  if (told.length === 0 || !isCatalogued(candidateType)) return { candidate, toldLater: [] };
+  const subjectRef = asText(payload.name) || title;
+  const passed = listFactsForSubject(candidateType, subjectRef).filter(({ field, evidence }) => {
+    const here = told.includes(field) && placeInStory(lastChunkFor(field, fieldProvenance) ?? sourceChunkId);
+    return evidence.some(({ chunkId }) => {
+      const place = here && placeInStory(chunkId);
+      return place && isLater(place, here);
+    });
   });
-  if (passed.length === 0) return candidate;
+  const isLeft = (field: string): boolean => !passed.some((fact) => fact.field === field);
   return {
-    ...candidate,
-    payload: Object.fromEntries(Object.entries(payload).filter(([field]) => !passed.includes(field))),
-    fieldProvenance: fieldProvenance.filter(({ field }) => !passed.includes(field)),
+    candidate: {
+      ...candidate,
+      payload: Object.fromEntries(Object.entries(payload).filter(([field]) => isLeft(field))),
+      fieldProvenance: fieldProvenance.filter(({ field }) => isLeft(field)),
+    },
+    toldLater: passed
+      .map(({ field, assertedValue }) => ({
+        subjectKind: candidateType,
+        subjectRef,
+        field,
+        canonValue: assertedValue,
+        proposedValue: asText(payload[field]),
+      }))
+      .filter(({ canonValue, proposedValue }) => !isSameValue(canonValue, proposedValue)),
   };
 }

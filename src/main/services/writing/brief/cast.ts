@@ -44,17 +44,15 @@ const loadProfiles = keptUntilWritten(
   }),
 );
 
-const namesOutsideCanon = keptUntilWritten(() => ({
-  character: new Set(listNamesOutsideCanon('character')),
-  location: new Set(listNamesOutsideCanon('location')),
-  prop: new Set(listNamesOutsideCanon('prop')),
-}));
+const namesByKind = (listNames: (kind: BriefCastKind) => string[]) =>
+  keptUntilWritten(() => ({
+    character: new Set(listNames('character')),
+    location: new Set(listNames('location')),
+    prop: new Set(listNames('prop')),
+  }));
 
-const namesRuledOut = keptUntilWritten(() => ({
-  character: new Set(listNamesRuledOut('character')),
-  location: new Set(listNamesRuledOut('location')),
-  prop: new Set(listNamesRuledOut('prop')),
-}));
+const namesOutsideCanon = namesByKind(listNamesOutsideCanon);
+const namesRuledOut = namesByKind(listNamesRuledOut);
 
 const rosterCast = (profiles: Profiles): CastRef[] =>
   BRIEF_KIND_ORDER.flatMap((kind) => [...profiles[kind].keys()].map((ref) => ({ kind, ref, presence: 0 })));

@@ -708,10 +708,10 @@ test('whoever dies in the second book stays dead when the first is revised', asy
     `THE TOWER\n\n${novel('Tower 2', 'Inn', 'Quay', 'Well')}`,
   ]) {
     await readAndApprove(text, told);
-    await runPromotion(graph);
-    fates.push(listCharacterProfiles()[0]?.currentStatus);
+    const { toldLater } = await runPromotion(graph);
+    fates.push([listCharacterProfiles()[0]?.currentStatus, ...toldLater.map(({ proposedValue }) => proposedValue)]);
   }
-  expect(fates).toEqual(['alive', 'dead', 'dead', 'saved']);
+  expect(fates).toEqual([['alive'], ['dead'], ['dead', 'married'], ['saved']]);
 });
 
 test('what waits from a chapter between two that were revised goes on waiting', async () => {
