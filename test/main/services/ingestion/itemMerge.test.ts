@@ -42,7 +42,6 @@ test('a value that stands is not proved by the quotation of one that lost', () =
   expect(merged[0]?.payload).toMatchObject({ role: 'the murderer', traits: ['pale', 'tired'] });
   expect(merged[0]?.fields.map(({ quote, reasoning }) => quote ?? reasoning)).toEqual([
     'I killed her.',
-    'The letter clears him.',
     'He looked tired.',
     'The murderer wept.',
   ]);
