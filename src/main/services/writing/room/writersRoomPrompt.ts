@@ -138,6 +138,7 @@ function chapterBlock({ book, title, purpose, planned, isEmpty, text }: ChapterP
   return [
     '## This Chapter',
     'The bible above is as of everything written so far, which may be later than this chapter.',
+    'Chapter numbers, here and in your tools, count places in the book. A heading may say another: behind a prologue, "Chapter Three" is number 4.',
     `- **Book**: ${book}`,
     `- **Title**: ${title}`,
     `- **Purpose**: ${purpose}`,
