@@ -141,6 +141,16 @@ const chunkWithId = perConnection((series: SeriesDatabase) =>
 export const getChunk = (id: string | null | undefined): StoredChunk | null =>
   (id && chunkWithId(getDatabase()).get({ id })) || null;
 
+const spansAlike = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string | null], Pick<StoredChunk, 'documentId' | 'charEnd'>>(
+    `SELECT document_id AS documentId, char_end AS charEnd FROM ingestion_chunks
+     WHERE words_hash = (SELECT words_hash FROM ingestion_chunks WHERE id = ?)`,
+  ),
+);
+
+/** Where the words of a passage end in each text that has them. */
+export const listSpansAlike = (id: string | null) => spansAlike(getRawDatabase()).all(id);
+
 const listWhere = (condition: SQL | undefined): StoredChunk[] =>
   getDatabase().select().from(chunks).where(condition).orderBy(chunks.ordinal).all();
 
