@@ -142,8 +142,8 @@ export const getChunk = (id: string | null | undefined): StoredChunk | null =>
   (id && chunkWithId(getDatabase()).get({ id })) || null;
 
 const spansAlike = perConnection((raw: RawDatabase) =>
-  raw.prepare<[string | null], Pick<StoredChunk, 'documentId' | 'charEnd'>>(
-    `SELECT document_id AS documentId, char_end AS charEnd FROM ingestion_chunks
+  raw.prepare<[string | null], Pick<StoredChunk, 'id' | 'documentId' | 'charEnd'>>(
+    `SELECT id, document_id AS documentId, char_end AS charEnd FROM ingestion_chunks
      WHERE words_hash = (SELECT words_hash FROM ingestion_chunks WHERE id = ?)`,
   ),
 );

@@ -5,7 +5,7 @@ import type { IngestionCandidate } from '../../../../shared/types/ingestion/cand
 import type { SkippedFact } from '../../../../shared/types/ingestion/promotion';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import type { SubjectRow } from '../../../db/queries/facts/subjectRows';
-import { listDecided } from '../../../db/queries/ingestion/candidates';
+import { getCandidate, listDecided } from '../../../db/queries/ingestion/candidates';
 import { characterRefExists, resolveCharacterRef } from '../../../db/queries/records/characters/characterRefs';
 import { listRelationshipsFor } from '../../../db/queries/records/characters/characterRelationships';
 import { listSkillsFor } from '../../../db/queries/records/characters/characterSkills';
@@ -78,13 +78,16 @@ function writeIfCitable(
   write: (safeValues: Record<string, string>) => void,
 ): PromotedSubject | PromotionDecline {
   const before = storedRowOf(subjectKind, subjectRef);
-  // A later passage, or the same under another name, may have told otherwise all that it quotes.
-  const onlyAdds = Object.entries(values).every(
-    ([field, value]) => isEmptyValue(before?.[field]) || isSameValue(before?.[field], value),
-  );
   const skipped: SkippedFact[] = [];
-  if (!(before && onlyAdds) && planFacts(candidate, subjectKind, values, skipped, []).length === 0) {
-    return decline(subjectKind, subjectRef, skipped[0]?.reason ?? 'uncitable');
+  if (planFacts(candidate, subjectKind, values, skipped, []).length === 0) {
+    // A later passage, or the same under another name, may have told otherwise all that it quotes.
+    const hasQuoted = getCandidate(candidate.id)?.fieldProvenance.length;
+    const onlyAdds = Object.entries(values).every(
+      ([field, value]) => isEmptyValue(before?.[field]) || isSameValue(before?.[field], value),
+    );
+    if (!(before && hasQuoted && onlyAdds)) {
+      return decline(subjectKind, subjectRef, skipped[0]?.reason ?? 'uncitable');
+    }
   }
   const safe = proposalSafeValues(candidate, subjectKind, subjectRef, values);
   write(safe.values);
