@@ -14,14 +14,14 @@ export type Counting = 'places' | 'headings' | 'both';
  * each part has a "Chapter One", or one was moved, the place has to stand with the heading.
  */
 export function countingOf(ofBook: readonly { title: string; number: number }[]): Counting {
-  const headings = ofBook
-    .filter(({ title, number }) => isInBook(number) && (readHeading(title) || isPrologue(title)))
+  const telling = ofBook
+    .filter(({ title, number }) => isInBook(number) && (readHeading(title) || saysWhichChapter(title)))
     .sort((one, other) => one.number - other.number);
+  if (new Set(telling.map(({ title }) => title)).size < telling.length) return 'both';
+  const headings = telling.filter(({ title }) => readHeading(title));
   if (headings.every(({ title, number }) => countedIn(title) === number)) return 'places';
   const counts = headings.map(({ title }) => countedIn(title)).filter((count) => !Number.isNaN(count));
-  const goOn = counts.every((count, at) => count > (counts[at - 1] ?? -1));
-  const isEachOnce = new Set(headings.map(({ title }) => title)).size === headings.length;
-  return goOn && isEachOnce ? 'headings' : 'both';
+  return counts.every((count, at) => count > (counts[at - 1] ?? -1)) ? 'headings' : 'both';
 }
 
 /** As "Chapter Twenty" and "Epilogue" do. */
