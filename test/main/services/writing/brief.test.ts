@@ -362,6 +362,26 @@ test('a name is learned in the first chapter of the order that has it, wherever 
   expect(brief(fled)).toContain('#### Lowe\n- **occupation**: baker _(the reader learns this only in chapter 3)_\n');
 });
 
+test('the first chapter of a sequel goes on from the end of the book before it', () => {
+  const text = storeText('Salt', 'Lowe lay dead.', 'Salt');
+  for (const name of ['Ann', 'Lowe']) upsertCharacterProfile({ name });
+  const status = {
+    subjectKind: 'character',
+    subjectRef: 'Lowe',
+    field: 'currentStatus',
+    assertedValue: 'dead',
+  } as const;
+  upsertFact({ ...status, origin: 'revealed', confidence: 'high', evidence: [text.cite('dead')] });
+  // Of the second book nothing is planned yet.
+  const [salt = '', , sea = ''] = ['Salt', 'Tide', 'Sea'].map((title, at) => createBook({ title, number: at + 1 }).id);
+  const last = { bookId: salt, number: 1, title: 'Epilogue', documentId: text.id, charStart: 0, charEnd: 14 };
+  const briefOf = ({ id }: { id: string }) => assembleBriefFor(id, null, DEFAULT_BRIEF_OPTIONS).text;
+  expect(briefOf(createChapter(last))).toContain('Nothing has been written yet');
+  const brief = briefOf(createAuthoredSection(sea, 'One'));
+  expect(brief).toContain('### 1. Epilogue (Salt)\n');
+  expect(brief.match(/^#### .*/gm)).toEqual(['#### Lowe']);
+});
+
 test('a thread is open until the chapter that pays it off, and says how it will be', () => {
   const text = storeText('Salt', 'A key hung there. It fitted the box.', 'salt');
   const place = { bookId: createBook({ number: 1, title: 'Salt' }).id, documentId: text.id };
