@@ -60,8 +60,8 @@ async function listRelatives(): Promise<Relative[]> {
 async function lookAlikesByType(candidates: readonly CandidateTitle[]) {
   const found: { candidateType: CandidateType; group: CandidateTitle[] }[] = [];
   for (const [candidateType, ofType] of groupBy(candidates, (candidate) => candidate.candidateType)) {
-    const hints = candidateType === 'character' ? { relatives: await listRelatives() } : { arePhrases: true };
-    for (const group of await groupLookAlikes(ofType, hints)) found.push({ candidateType, group });
+    const relatives = candidateType === 'character' ? await listRelatives() : [];
+    for (const group of await groupLookAlikes(ofType, relatives)) found.push({ candidateType, group });
   }
   return found;
 }

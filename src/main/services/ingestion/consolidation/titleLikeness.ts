@@ -2,7 +2,7 @@ import { withoutBrackets } from '../../../../shared/common/withoutBrackets';
 
 /** Whether two titles may name one thing. It is generous, for dictated notes spell by ear: a model tells them apart. */
 
-const STOPWORDS: ReadonlySet<string> = new Set(
+export const STOPWORDS: ReadonlySet<string> = new Set(
   'the a an and or of in on at to for with his her its their as is was vs'.split(' '),
 );
 
@@ -38,25 +38,13 @@ function skeletonsMatch(one: string, other: string): boolean {
   return one === other || (shorter.length >= MIN_PREFIX_LENGTH && longer.startsWith(shorter));
 }
 
-export const significantTokens = (normalized: string): string[] =>
-  normalized.split(' ').filter((token) => token !== '' && !STOPWORDS.has(token));
+export const soundsOf = (normalized: string): string[] =>
+  normalized.split(' ').flatMap((token) => (token === '' || STOPWORDS.has(token) ? [] : skeleton(token)));
 
-/** How closely the words of two titles are compared: by their letters, or by their sound. */
-export interface Likeness {
-  wordsOf(normalized: string): string[];
-  match(one: string, other: string): boolean;
-}
-
-export const SPELLED_ALIKE: Likeness = { wordsOf: significantTokens, match: (one, other) => one === other };
-export const SOUND_ALIKE: Likeness = {
-  wordsOf: (normalized) => significantTokens(normalized).map(skeleton),
-  match: skeletonsMatch,
-};
-
-/** In whatever order their words stand. */
-export function titlesAlike(one: readonly string[], other: readonly string[], { match }: Likeness): boolean {
+/** By how their words sound, in whatever order these stand. */
+export function titlesAlike(one: readonly string[], other: readonly string[]): boolean {
   const [shorter, longer] = shorterFirst(one, other);
-  const shared = shorter.filter((word) => longer.some((each) => match(word, each))).length;
+  const shared = shorter.filter((word) => longer.some((each) => skeletonsMatch(word, each))).length;
   if (shared === shorter.length) return shared > 0;
   return shared >= MIN_SHARED_WORDS && shared >= MIN_SHARE_OF_WORDS * shorter.length;
 }
