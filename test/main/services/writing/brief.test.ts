@@ -362,24 +362,27 @@ test('a name is learned in the first chapter of the order that has it, wherever 
   expect(brief(fled)).toContain('#### Lowe\n- **occupation**: baker _(the reader learns this only in chapter 3)_\n');
 });
 
-test('the first chapter of a sequel goes on from the end of the book before it', () => {
-  const text = storeText('Salt', 'Lowe lay dead.', 'Salt');
-  for (const name of ['Ann', 'Lowe']) upsertCharacterProfile({ name });
-  const status = {
-    subjectKind: 'character',
-    subjectRef: 'Lowe',
-    field: 'currentStatus',
-    assertedValue: 'dead',
-  } as const;
-  upsertFact({ ...status, origin: 'revealed', confidence: 'high', evidence: [text.cite('dead')] });
+test('the first chapter of a sequel goes on from the end of the book before it, and knows who died there', () => {
+  const text = storeText('Salt', 'Lowe lay dead. Ann wept.', 'Salt');
+  for (const [subjectRef, assertedValue, quote] of [
+    ['Lowe', 'dead', 'Lowe lay dead'],
+    ['Ann', 'in tears', 'Ann wept'],
+  ] as const) {
+    upsertCharacterProfile({ name: subjectRef });
+    const status = { subjectKind: 'character', subjectRef, field: 'currentStatus', assertedValue } as const;
+    upsertFact({ ...status, origin: 'revealed', confidence: 'high', evidence: [text.cite(quote)] });
+  }
   // Of the second book nothing is planned yet.
   const [salt = '', , sea = ''] = ['Salt', 'Tide', 'Sea'].map((title, at) => createBook({ title, number: at + 1 }).id);
-  const last = { bookId: salt, number: 1, title: 'Epilogue', documentId: text.id, charStart: 0, charEnd: 14 };
-  const briefOf = ({ id }: { id: string }) => assembleBriefFor(id, null, DEFAULT_BRIEF_OPTIONS).text;
-  expect(briefOf(createChapter(last))).toContain('Nothing has been written yet');
+  const chapters = [
+    { title: 'One', charStart: 0, charEnd: 14 },
+    { title: 'Epilogue', charStart: 14, charEnd: 24 },
+  ].map((one, at) => createChapter({ ...one, bookId: salt, number: at + 1, documentId: text.id }));
+  const briefOf = ({ id = '' } = {}) => assembleBriefFor(id, null, DEFAULT_BRIEF_OPTIONS).text;
+  expect(briefOf(chapters[0])).toContain('Nothing has been written yet');
   const brief = briefOf(createAuthoredSection(sea, 'One'));
-  expect(brief).toContain('### 1. Epilogue (Salt)\n');
-  expect(brief.match(/^#### .*/gm)).toEqual(['#### Lowe']);
+  expect(brief.match(/^###+ .*/gm)).toEqual(['### 2. Epilogue (Salt)', '### Characters', '#### Ann', '#### Lowe']);
+  expect(brief).toContain('- **currentStatus**: dead\n');
 });
 
 test('a thread is open until the chapter that pays it off, and says how it will be', () => {

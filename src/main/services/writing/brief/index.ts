@@ -76,7 +76,7 @@ function slotOf(chapterId: string, bookId: string, slots: readonly ArrangementSl
   return slots.find((slot) => familyOf(slot.chapterId) === familyOf(chapterId));
 }
 
-/** The first chapter of a sequel goes on from the book before it. */
+/** The first chapter of a sequel goes on from the book before it, and may bring back whoever was in that. */
 function chaptersOfBookBefore(bookId: string): { bookId: string; slots: ArrangementSlot[] } {
   const books = listBooks();
   const place = books.findIndex(({ id }) => id === bookId);
@@ -104,7 +104,8 @@ function* briefSteps(
   const bookId = section?.bookId ?? '';
   const before = ofBook.length > 0 ? { bookId, slots: ofBook } : chaptersOfBookBefore(bookId);
   const written = writtenAmong(before.slots.map((prior) => prior.chapterId));
-  const recent = before.slots.slice(-BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth]);
+  const depth = BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth];
+  const recent = before.bookId === bookId ? before.slots.slice(-depth) : before.slots;
   const scenesOf = yield* scenesToldIn(
     recent.map((prior) => prior.chapterId),
     before.bookId,
@@ -134,7 +135,7 @@ function* briefSteps(
       draft: section?.body ?? '',
     },
     frame: frameFromBible(),
-    priorChapters,
+    priorChapters: priorChapters.slice(-depth),
     isWrittenBefore: written.size > 0,
     cast: cast.cast,
     castSource: cast.castSource,
