@@ -226,12 +226,12 @@ export const SECRET_FIELDS = catalogue([
 ]);
 
 export const SCENE_FIELDS = catalogue([
-  changing('synopsis', 'What happens in the scene, in a sentence or two.'),
+  scalar('synopsis', 'What happens in the scene, in a sentence or two.'),
   scalar('setting', 'Where it takes place, as the prose names the place — however small that place is.'),
   scalar('timeOfDay', 'When it takes place, as far as the text says: dawn, after supper, the night of the storm.'),
   scalar('pov', 'Through whose eyes the reader sees it.'),
   scalar('mood', 'The feeling that the scene leaves: tense, tender, comic, uneasy.'),
-  changing('storyFunction', 'What the scene does for the story — what it reveals, turns or sets going.'),
+  scalar('storyFunction', 'What the scene does for the story — what it reveals, turns or sets going.'),
   array('participants', "The characters who are present and act or speak, by the bible's exact names."),
 ]);
 
