@@ -575,6 +575,29 @@ test.each([
   },
 );
 
+test('an arc keeps the name that she has given it, though a secret is called as it was', async () => {
+  const quote = 'Behind the Storm they counted lantern 20';
+  const told = ({ text }: { text: string }) =>
+    text.includes(quote)
+      ? [
+          item('story_arc', 'The feud', { summary: 'They quarrel.' }, [revealed('summary', quote)]),
+          item('secret', 'The grudge', { content: 'They quarrelled.' }, [revealed('content', quote)]),
+        ]
+      : [];
+  const waiting = () => listCandidatesByStatus('pending');
+  for (const tower of ['Tower', 'Tower 2']) {
+    const engines = { classifier: worthyClassifier(), extractor: scriptedExtractor(told) };
+    await runIngestionFunnel({ text: novel('Storm', tower, 'Mill'), book: { title: 'Salt', logline: '' } }, engines);
+    if (tower === 'Tower 2') break;
+    for (const { id, title } of waiting()) {
+      updateCandidate(id, { title: title === 'The feud' ? 'The war' : 'The feud' });
+      updateCandidateStatusBulk([id], 'approved');
+    }
+    await runPromotion(graph);
+  }
+  expect(waiting()).toEqual([]);
+});
+
 test('what was decided about a novel holds for a part of it, and what waits from both waits once', async () => {
   const role = (chapter: string): string => `Behind the ${chapter} they counted lantern 20`;
   const extractor = scriptedExtractor(({ text }) =>
