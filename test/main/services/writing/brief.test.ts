@@ -395,6 +395,15 @@ test('the first chapter of a sequel goes on from the end of the book before it, 
     expect(brief).toContain('- **currentStatus**: dead\n');
     expect(brief).toContain('queen _(the reader learns this only in chapter 1 of book 4)_');
   }
+  // What she types into it is told by no reading yet.
+  updateSectionBody(opening.id, 'Years later.');
+  expect(briefOf(createAuthoredSection(sea, 'Two')).match(/^###+ .*/gm)).toEqual([
+    '### 2. Epilogue (Salt)',
+    '### 2. One',
+    '### Characters',
+    '#### Ann',
+    '#### Lowe',
+  ]);
 });
 
 test('a thread is open until the chapter that pays it off, and says how it will be', () => {

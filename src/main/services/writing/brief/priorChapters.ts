@@ -12,7 +12,7 @@ import {
   listCastCitations,
   writtenAmong,
 } from '../../../db/queries/writing/briefSources';
-import type { ToldScene } from './toldScenes';
+import { scenesToldIn } from './toldScenes';
 
 export interface CastRef {
   kind: BriefCastKind;
@@ -59,11 +59,8 @@ function* citedCast(spans: readonly ProseSpan[]): Steps<CastRef[]> {
   return [...cast.values()];
 }
 
-/**
- * A chapter of a sequel with nothing written before it there goes on from the last written book, and may bring back whoever
- * was in that.
- */
-export function writtenBookBefore(bookId: string) {
+/** The last book before this one that holds a text. */
+function writtenBookBefore(bookId: string) {
   const own = getBook(bookId);
   // Of two with one number, neither comes before the other.
   const before = listBooks().filter(({ number }) => own !== null && number < own.number);
@@ -77,16 +74,15 @@ export function writtenBookBefore(bookId: string) {
   return undefined;
 }
 
-/** What happened in these chapters, and whom their prose is about. `written` names those that hold a text. */
-export function* readPriorChapters(
+/** What happened in these chapters of a book, and whom their prose is about. `written` names those that hold a text. */
+function* readChapters(
+  bookId: string,
   slots: readonly ArrangementSlot[],
   written: ReadonlySet<string>,
-  scenesOf: ReadonlyMap<string, readonly ToldScene[]>,
-): Steps<{
-  priorChapters: BriefPriorChapter[];
-  cited: CastRef[];
-}> {
-  const spans = new Map(chapterSpans(slots.map(({ chapterId }) => chapterId)).map((span) => [span.id, span]));
+): Steps<{ priorChapters: BriefPriorChapter[]; cited: CastRef[] }> {
+  const ids = slots.map(({ chapterId }) => chapterId);
+  const scenesOf = yield* scenesToldIn(ids, bookId);
+  const spans = new Map(chapterSpans(ids).map((span) => [span.id, span]));
   // Two scenes may come from one passage.
   const texts = new Map<string, ProseSpan>();
   const priorChapters = slots.map(({ chapterId, position, title }) => {
@@ -97,4 +93,20 @@ export function* readPriorChapters(
     return { position, title, scenes, unprofiled: scenes.length === 0 && written.has(chapterId) };
   });
   return { priorChapters, cited: yield* citedCast([...texts.values()]) };
+}
+
+/**
+ * What happened in the last chapters before one, of those that its book has in front of it, and whom they are about. As long as
+ * no reading has told of any, a sequel goes on from the last written book, and may bring back whoever was in that.
+ */
+export function* readBefore(bookId: string, chapters: readonly ArrangementSlot[], depth: number) {
+  const ids = chapters.map(({ chapterId }) => chapterId);
+  const written = writtenAmong(ids);
+  const here = yield* readChapters(bookId, chapters.slice(-depth), written);
+  const isTold = here.cited.length > 0 || chapterSpans(ids).some(hasProse);
+  const bookBefore = isTold ? undefined : writtenBookBefore(bookId);
+  if (!bookBefore) return { ...here, isWrittenBefore: written.size > 0, bookBefore };
+  const { priorChapters, cited } = yield* readChapters(bookBefore.id, bookBefore.slots, bookBefore.written);
+  const typed = here.priorChapters.filter(({ unprofiled }) => unprofiled);
+  return { priorChapters: [...priorChapters.slice(-depth), ...typed], cited, isWrittenBefore: true, bookBefore };
 }
