@@ -376,7 +376,7 @@ test('the first chapter of a sequel goes on from the end of the book before it, 
   const [salt = '', tide = '', sea = '', end = ''] = ['Salt', 'Tide', 'Sea', 'End'].map(
     (title, at) => createBook({ title, number: at + 1 }).id,
   );
-  const [first] = [
+  const [first, , crown] = [
     { bookId: salt, number: 1, title: 'One', charStart: 0, charEnd: 14 },
     { bookId: salt, number: 2, title: 'Epilogue', charStart: 14, charEnd: 24 },
     { bookId: end, number: 1, title: 'Crown', charStart: 24, charEnd: 39 },
@@ -396,14 +396,26 @@ test('the first chapter of a sequel goes on from the end of the book before it, 
     expect(brief).toContain('queen _(the reader learns this only in chapter 1 of book 4)_');
   }
   // What she types into it is told by no reading yet.
-  updateSectionBody(opening.id, 'Years later.');
-  expect(briefOf(createAuthoredSection(sea, 'Two')).match(/^###+ .*/gm)).toEqual([
+  updateSectionBody(opening.id, 'Years later, Zed landed.');
+  upsertCharacterProfile({ name: 'Zed' });
+  const hers = { chapterId: opening.id, documentId: null, charStart: null, charEnd: null };
+  upsertSceneProfile({ name: 'The landing' }, hers);
+  expect(
+    briefOf(createAuthoredSection(sea, 'Two'))
+      .match(/^(###+ |- \*\*The ).*/gm)
+      ?.slice(0, 7),
+  ).toEqual([
     '### 2. Epilogue (Salt)',
     '### 2. One',
+    '- **The landing**',
     '### Characters',
     '#### Ann',
     '#### Lowe',
+    '#### Zed',
   ]);
+  // Of a chapter that was read in, a reading has told, whichever version stands in the book.
+  placeSectionInBook(spawnVariant(crown?.id ?? '', 'brighter').id);
+  expect(briefOf(createAuthoredSection(end, 'Two'))).not.toContain('(Sea)');
 });
 
 test('a thread is open until the chapter that pays it off, and says how it will be', () => {
