@@ -19,7 +19,9 @@ export function countingOf(ofBook: readonly { title: string; number: number }[])
     .sort((one, other) => one.number - other.number);
   if (new Set(telling.map(({ title }) => title)).size < telling.length) return 'both';
   const headings = telling.filter(({ title }) => readHeading(title));
-  if (headings.every(({ title, number }) => countedIn(title) === number)) return 'places';
+  // Of many titles, "Seven" may be one.
+  const isTitle = headings.length === 1 && headings.every(({ title }) => !saysWhichChapter(title));
+  if (isTitle || headings.every(({ title, number }) => countedIn(title) === number)) return 'places';
   const counts = headings.map(({ title }) => countedIn(title)).filter((count) => !Number.isNaN(count));
   return counts.every((count, at) => count > (counts[at - 1] ?? -1)) ? 'headings' : 'both';
 }

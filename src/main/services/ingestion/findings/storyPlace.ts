@@ -73,11 +73,12 @@ export function isToldBehind(finding: Read, fact: BibleFact): boolean {
  * reworded some of that, it may only say the same, and so does whoever reads the same text again.
  */
 export function bringsBack(finding: Read, fact: BibleFact): boolean {
+  if (!WHERE_STORY_LEAVES.includes(fact.field)) return false;
   const passages = passagesOf(fact);
   const drafts = listEarlierDrafts(finding.documentId);
   const isReworded = (passage: QuotedPassage): boolean =>
     drafts.includes(passage.documentId ?? '') && placeInStory(passage) === 0;
-  if (!WHERE_STORY_LEAVES.includes(fact.field) || passages.some(isReworded)) return false;
+  if (passages.some(isReworded)) return false;
   const before = passages.filter((passage) => !isToldWith(finding, passage));
   const known = [...drafts, ...before.map((passage) => findingBehind(passage)?.documentId)];
   const isNew = ({ chunkId }: ResolvedEvidence): boolean =>
