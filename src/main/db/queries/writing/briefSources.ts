@@ -1,6 +1,5 @@
 import { and, asc, eq, inArray, or, sql } from 'drizzle-orm';
 import type { Steps } from '../../../../shared/common/steps';
-import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type { BibleSubjectKind, FactOrigin } from '../../../../shared/types/facts/bible';
 import { BRIEF_KIND_ORDER, type BriefCastKind } from '../../../../shared/types/writing/brief';
 import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
@@ -147,19 +146,6 @@ export function* listCastCitations(documentId: string, start: number, end: numbe
   const replaced = yield* citationsIn(OF_REPLACED, stretch);
   return [...citations, ...replaced.filter((citation) => !known.has(String(citation)))];
 }
-
-const untold = perConnection((raw: RawDatabase) =>
-  raw.prepare<[], { kind: BriefCastKind; ref: string }>(
-    BRIEF_KIND_ORDER.map(
-      (kind) => `SELECT '${kind}' AS kind, name AS ref FROM ${PROFILE_TABLE[kind]} WHERE NOT EXISTS (
-        SELECT 1 FROM bible_facts AS fact JOIN bible_fact_evidence ON fact_id = fact.id
-        WHERE subject_kind = '${kind}' AND subject_ref = name AND document_id IN (SELECT document_id FROM chapters))`,
-    ).join(' UNION ALL '),
-  ),
-);
-
-/** Those in the bible for whom no text of a chapter is quoted. */
-export const listUntold = () => untold(getRawDatabase()).all();
 
 export const listFactsOf = (kind: BibleSubjectKind, refs: readonly string[]) =>
   getDatabase()
