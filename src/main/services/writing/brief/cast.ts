@@ -265,7 +265,9 @@ export function* gatherCast(
   });
   const refs = kinds.flatMap((kind) => kind.refs);
   const tickedSource = refs.length > 0 ? 'chosen' : 'none';
-  const castSource: BriefCastSource = options.explicitOnly ? tickedSource : derivedFrom;
+  // Of a sequel's cast, the text says that the book before had most to tell of whoever is given in full.
+  const toldSource = derived.some(({ presence }) => presence > 0) ? 'chapters' : derivedFrom;
+  const castSource: BriefCastSource = options.explicitOnly ? tickedSource : toldSource;
   return {
     cast: yield* castMembers(refs, profiles, options.includeInferred, later),
     castSource,

@@ -89,7 +89,7 @@ export function CollectedBlock({
       {derivedFrom === 'roster' && (
         <Note>
           {isWrittenBefore
-            ? 'Nothing here is quoted yet from the chapters before this one'
+            ? 'Nothing here is quoted yet from the chapters before this one in its book'
             : 'Nothing is written before this chapter'}
           , so this is everything in the bible and none of it is checked for you: check what this piece needs.
         </Note>
