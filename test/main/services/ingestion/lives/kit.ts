@@ -1,0 +1,299 @@
+import { expect, test } from 'vitest';
+import { SUBJECT_ROWS } from '../../../../../src/main/db/queries/facts/subjectRows';
+import {
+  listCandidatesByStatus,
+  updateCandidate,
+  updateCandidateStatusBulk,
+} from '../../../../../src/main/db/queries/ingestion/candidates';
+import { finishRun, openRun, recordModelUsed } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
+import { scriptedExtractor, worthyClassifier } from '../../../../../src/main/runs/ingestion/kit/engines';
+import { inferred, item, revealed } from '../../../../../src/main/runs/ingestion/kit/items';
+import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
+import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
+import { runConsolidation } from '../../../../../src/main/services/ingestion/consolidation';
+import { dispositionForHand } from '../../../../../src/main/services/ingestion/ingestDisposition';
+import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
+import { runIngestionFunnel } from '../../../../../src/main/services/ingestion/reading/funnel';
+import { toResolution } from '../../../../../src/main/services/lanes/consolidationResolver';
+import { updateStoryArc } from '../../../../../src/main/services/records/arcGraph';
+import { createCharacter, updateCharacter } from '../../../../../src/main/services/records/characters/characters';
+import { asList } from '../../../../../src/shared/common/unknownValues';
+import type { CandidateType, ExtractedItem } from '../../../../../src/shared/types/ingestion/extraction';
+import { emptySeriesForEachTest } from '../../../emptySeries';
+import { graphForAllTests } from '../../../graphs';
+
+/**
+ * An author's evenings, each in one line. On an evening she hands in her novel, says yes to all that she is asked, and
+ * promotes it. What a sentence tells is found in it, and said with the same sentence afterwards:
+ *
+ *   { life: 'whoever was missing comes back',
+ *     evenings: ['Storm: Wren is missing. / Mill', '… / Ford: Wren is alive.'],      “…” is the text of the evening before
+ *     asked: 'Wren is alive.',       what waited for her on the last evening, and nothing else ('' for nothing)
+ *     bible: 'Wren is alive.' }      what the bible says in the end
+ *
+ * | Wren is dead. Wren is a nurse.          | her status, her trade                                  |
+ * | Again, Wren is dead. Wren is dead by now. | the same in other words                              |
+ * | Wren seems dead.                        | the same, but only concluded, without a quotation      |
+ * | Wren's greatest fear: water.            | any field, of whatever `THINGS` doesn't call otherwise |
+ * | Tom has the ring. The fire is out.      | who has a thing; how an arc or a secret stands         |
+ * | Ada and Tom are cold.                   | their tie, under another title for each order of names |
+ */
+
+const THINGS: Record<string, CandidateType> = {
+  'The ring': 'prop',
+  'The mill': 'location',
+  'The fire': 'story_arc',
+  'The will': 'secret',
+};
+const LISTS = ['aliases', 'speechPatterns', 'knownBy'];
+const TRADE = /^(?:an?|the) /;
+
+type Told = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
+
+function found(name: string, field: string, value: string): Told {
+  const title = name.replace(/^the /, 'The ');
+  const payload = { name: title, [field]: LISTS.includes(field) ? value.split(' and ') : value };
+  return { candidateType: THINGS[title] ?? 'character', title, payload };
+}
+
+/** What a sentence tells, if anything. */
+function readSentence(sentence: string): Told | undefined {
+  const words = sentence.replace(/^\w+, /, '').replace(/( by now)?\.$/, '');
+  const [, one = '', other = '', dynamic = ''] = /^(\w+) and (\w+) are (.+)$/.exec(words) ?? [];
+  if (dynamic) {
+    const [from, to] = [one, other].sort();
+    return {
+      candidateType: 'relationship',
+      title: `${one} and ${other}`,
+      payload: { from, to, type: 'LOVES', dynamic },
+    };
+  }
+  const [, holder = '', thing = ''] = /^(\w+) has (the \w+)$/.exec(words) ?? [];
+  if (thing) return found(thing, 'currentHolder', holder);
+  const [, owner = '', field = '', value = ''] = /^(.+?)'s ([\w ]+): (.+)$/.exec(words) ?? [];
+  if (value)
+    return found(
+      owner,
+      field.replace(/ (\w)/g, (_, letter: string) => letter.toUpperCase()),
+      value,
+    );
+  const [, name = '', what = ''] = /^(.+?) (?:is|seems) (.+)$/.exec(words) ?? [];
+  if (!what) return undefined;
+  return TRADE.test(what) ? found(name, 'occupation', what.replace(TRADE, '')) : found(name, 'currentStatus', what);
+}
+
+const sentencesOf = (text: string): string[] => (text.match(/[^.]+\./g) ?? []).map((one) => one.trim());
+
+function extract(sentence: string): ExtractedItem[] {
+  const told = readSentence(sentence);
+  if (!told) return [];
+  const { candidateType, title, payload } = told;
+  const keys = ['name', 'from', 'to', 'type'];
+  const fields = Object.keys(payload).filter((field) => !keys.includes(field));
+  const isConcluded = / seems /.test(sentence);
+  return [
+    item(
+      candidateType,
+      title,
+      payload,
+      fields.map((field) => (isConcluded ? inferred(field) : revealed(field, sentence))),
+    ),
+  ];
+}
+
+const WORDS =
+  'tide lamp rope salt gull mast quay bell stone reed oar net sail drum coal moss fern crow pike wren'.split(' ');
+
+/** A chapter that is longer than a passage. What it tells stands in the middle, in one paragraph. */
+function chapter(number: number, title: string, told: string): string {
+  const lines = Array.from({ length: 60 }, (_, n) => {
+    const [one, other] = [WORDS[n % 20], WORDS[(n * 7 + title.length) % 20]];
+    return `In ${title} number ${n} the ${one} and the ${other} were counted before the ${title} came to rest once more.`;
+  });
+  const paragraphs = Array.from({ length: 10 }, (_, n) => lines.slice(n * 6, n * 6 + 6).join(' '));
+  return [`Chapter ${number}: ${title}`, ...paragraphs.toSpliced(5, 0, told)].filter(Boolean).join('\n\n');
+}
+
+/** "Storm: Wren is alive. / Mill / Ford": the titles of the chapters, and what they tell beside their own sentences. */
+function book(outline: string, first = 1): string {
+  const chapters = outline.split(' / ').map((one) => one.split(': '));
+  return chapters.map(([title = '', ...told], at) => chapter(at + first, title, told.join(': '))).join('\n\n');
+}
+
+interface How {
+  /** Her notes stand in no chapter. */
+  as?: 'notes';
+  /** She hands in only these chapters, of which the first has this number. */
+  from?: number;
+  model?: string;
+  /** Read again, though nothing is new. */
+  force?: boolean;
+  hand?: string;
+  /** A passage with this word in it has no answer on this evening. */
+  unheard?: string;
+  /** The model overlooks a sentence with this word in it. */
+  overlooked?: string;
+  /** She says yes to all of it and promotes it, but for these. */
+  answer?: 'no' | 'later' | 'yes, and promotes nothing';
+}
+
+interface Series {
+  graph: GraphClient;
+  /** Her novel as she has handed it in last. */
+  novel: string;
+  /** What waited for her on the last evening. */
+  asked: string[];
+}
+type Act = (series: Series) => unknown;
+
+interface Life {
+  life: string;
+  evenings: readonly (string | Act)[];
+  asked?: string;
+  bible?: string;
+}
+
+let evenings = 0;
+
+const NOT_ASKED = ['name', 'from', 'to', 'type'];
+const say = (candidateType: string, payload: object): string =>
+  JSON.stringify([
+    candidateType,
+    ...Object.entries(payload)
+      .filter(([field]) => !NOT_ASKED.includes(field))
+      .sort(),
+  ]);
+
+const listWaiting = (): string[] =>
+  listCandidatesByStatus('pending')
+    .map(({ candidateType, payload }) => say(candidateType, payload))
+    .sort();
+
+/** The same of what these sentences tell, one for each subject. */
+function listTold(sentences: string): string[] {
+  const told = new Map<string, Told>();
+  for (const one of sentencesOf(sentences).flatMap((sentence) => readSentence(sentence) ?? [])) {
+    const key = `${one.candidateType} ${one.title}`;
+    told.set(key, { ...one, payload: { ...told.get(key)?.payload, ...one.payload } });
+  }
+  return [...told.values()].map(({ candidateType, payload }) => say(candidateType, payload)).sort();
+}
+
+/** She hands in a text, and answers what she is asked. */
+export const evening =
+  (
+    outline: string,
+    { as, from = 1, model = 'big', force, hand = 'author', unheard, overlooked, answer }: How = {},
+  ): Act =>
+  async (series) => {
+    const told = outline.replace('…', series.novel);
+    const isNovel = !as && from === 1;
+    if (isNovel) series.novel = told;
+    const text = as ? `# Notes\n\n${told} ${'So say the notes. '.repeat(30)}` : book(told, from);
+    const materialKind = as ?? (isNovel ? 'prose' : 'chapter_draft');
+    const runId = `evening ${++evenings}`;
+    openRun({
+      id: runId,
+      kind: 'ingest',
+      hand,
+      disposition: dispositionForHand(hand),
+      provider: 'anthropic',
+      materialKind,
+    });
+    const extractor = scriptedExtractor((passage) => {
+      if (unheard && passage.text.includes(unheard)) return null;
+      recordModelUsed(runId, model);
+      const told = sentencesOf(passage.text.replace(/^(#.*|Chapter \d+: .*)$/gm, ''));
+      return told.filter((one) => !overlooked || !one.includes(overlooked)).flatMap(extract);
+    });
+    const input = {
+      text,
+      title: `${as ?? 'salt'}.txt`,
+      book: { title: 'Salt', logline: '' },
+      runId,
+      materialKind,
+      force,
+    };
+    await runIngestionFunnel(
+      { ...input, readerModels: [model], nonCanonical: hand === 'variant' },
+      { classifier: worthyClassifier(), extractor },
+    );
+    finishRun(runId, 'done');
+    series.asked = listWaiting();
+    if (answer === 'later') return;
+    const ids = listCandidatesByStatus('pending').map(({ id }) => id);
+    updateCandidateStatusBulk(ids, answer === 'no' ? 'rejected' : 'approved');
+    if (!answer) await runPromotion(series.graph);
+  };
+
+/** Somebody changes the bible itself: the ghostwriter, or she. */
+const changeBible =
+  (actor: 'tool' | 'human') =>
+  (sentence: string): Act =>
+  async ({ graph }) => {
+    const { candidateType, title, payload } = readSentence(sentence) ?? found(sentence, 'notes', '');
+    const { name, ...changes } = payload;
+    await (candidateType === 'story_arc' ? updateStoryArc : updateCharacter)(graph, title, changes, actor);
+  };
+export const ghostwriter = changeBible('tool');
+export const author = changeBible('human');
+
+/** She types into a card that waits for her. */
+export const correct =
+  (title: string, payload: Record<string, unknown>, newTitle?: string): Act =>
+  () => {
+    for (const one of listCandidatesByStatus('pending').filter((each) => each.title === title))
+      updateCandidate(one.id, { payload: { ...one.payload, ...payload }, ...(newTitle && { title: newTitle }) });
+  };
+
+/** Two names of one person in the bible. */
+export const merge =
+  (from: string, into: string): Act =>
+  () =>
+    mergeSubject('character', from, into);
+
+/** Consolidate makes one card of the first two that wait. */
+export const consolidate =
+  (name: string): Act =>
+  () =>
+    runConsolidation({
+      resolver: {
+        resolve: async () => [
+          toResolution('cluster-0', { groups: [{ canonical_title: name, member_indexes: [0, 1], payload: {} }] }),
+        ],
+      },
+      book: { title: 'Salt', logline: '' },
+    });
+
+function recordOf({ candidateType, title, payload }: Told): object {
+  const { from, to, type } = payload;
+  const row = SUBJECT_ROWS[candidateType as 'character']?.(from ? [from, to, type].join('|') : title) ?? {};
+  const shown = Object.keys(payload).filter((field) => !NOT_ASKED.includes(field));
+  return Object.fromEntries(
+    shown.map((field) => [field, LISTS.includes(field) ? asList(JSON.parse(String(row[field] ?? '[]'))) : row[field]]),
+  );
+}
+
+async function lead({ evenings, asked, bible = '' }: Life, graph: GraphClient): Promise<void> {
+  const series: Series = { graph, novel: '', asked: [] };
+  for (const one of evenings) await (typeof one === 'string' ? evening(one) : one)(series);
+  if (asked !== undefined) expect(series.asked).toEqual(listTold(asked));
+  for (const told of sentencesOf(bible).flatMap((sentence) => readSentence(sentence) ?? [])) {
+    const { name, from, to, type, ...values } = told.payload;
+    expect(recordOf(told), told.title).toEqual(values);
+  }
+}
+
+/** Each life in a series of its own. */
+export function leadLives(lives: readonly Life[]): void {
+  const graph = graphForAllTests();
+  emptySeriesForEachTest();
+  test.each(lives.map((one) => [one.life, one] as const))('%s', (_, life) => lead(life, graph));
+}
+
+/** Those who only stand in the bible, as ties need them. */
+export const enter =
+  (...names: string[]): Act =>
+  async ({ graph }) => {
+    for (const name of names) await createCharacter(graph, { name });
+  };

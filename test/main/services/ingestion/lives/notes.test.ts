@@ -1,0 +1,66 @@
+import { evening, ghostwriter, leadLives } from './kit';
+
+/** Her notes stand in no chapter. What she has said yes to in them is her decision, until the story goes on. */
+
+const notes = (told: string) => evening(told, { as: 'notes' });
+
+/** A chapter by itself, then her notes, then the novel. */
+const afterPart = (how: string, next: ReturnType<typeof evening>) => ({
+  life: `her notes decide after a chapter was handed in by itself, and so they do after ${how}`,
+  evenings: [
+    'Storm / Mill / Ford: Wren is dead.',
+    evening('Mill: Wren seems alive.', { from: 2 }),
+    notes('Wren is in hiding.'),
+    next,
+  ],
+  asked: '',
+  bible: 'Wren is in hiding.',
+});
+const withMill = 'Storm / Mill: Wren seems alive. / Ford: Wren is dead.';
+
+leadLives([
+  {
+    life: 'what her notes have decided is no question in the next draft, which only describes her',
+    evenings: [
+      'Storm: Wren is alive. Ada has the ring. / Mill / Ford',
+      notes('Wren is dead. Tom has the ring.'),
+      "Storm: Wren is alive. Ada has the ring. / Mill: Wren's build: tall. / Ford",
+    ],
+    asked: "Wren's build: tall.",
+    bible: 'Wren is dead. Tom has the ring.',
+  },
+  {
+    life: 'nor when a better model reads the very same novel',
+    evenings: ['Storm: Wren is alive. / Mill / Ford', notes('Wren is dead.'), evening('…', { model: 'better' })],
+    asked: '',
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'nor where a draft words her trade otherwise',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      notes('Wren is a spy.'),
+      'Storm: Again, Wren is a nurse. / Mill / Ford',
+    ],
+    asked: '',
+    bible: 'Wren is a spy.',
+  },
+  afterPart('the whole novel', evening(withMill)),
+  afterPart('a better model', evening(withMill, { model: 'better' })),
+  afterPart('a reworded last chapter', evening(withMill.replace('Ford: ', 'Ford: It poured. '))),
+  {
+    life: 'her notes open an arc again that the ghostwriter has closed',
+    evenings: [
+      'Storm: The fire is active. / Mill / Ford',
+      ghostwriter('The fire is resolved.'),
+      notes('Still, the fire is active.'),
+    ],
+    asked: 'The fire is active.',
+    bible: 'The fire is active.',
+  },
+  {
+    life: 'a line more in her notes brings nobody back whom the ghostwriter has killed since',
+    evenings: [notes('Wren is alive.'), ghostwriter('Wren is dead.'), notes("Wren is alive. Wren's build: tall.")],
+    bible: "Wren is dead. Wren's build: tall.",
+  },
+]);

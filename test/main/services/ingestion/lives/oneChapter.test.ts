@@ -1,0 +1,14 @@
+import { evening, leadLives } from './kit';
+
+/** She hands in a chapter by itself, while the rest of her novel stands. */
+
+leadLives(
+  [
+    { told: 'before it', novel: 'Storm: Wren is a keeper. / Mill: Wren is alive. / Ford' },
+    { told: 'behind it', novel: 'Storm / Mill: Wren is alive. / Ford: Wren is a keeper.' },
+  ].map(({ told, novel }) => ({
+    life: `a chapter that comes back says how it leaves Wren, while what is told ${told} still waits`,
+    evenings: [evening(novel, { answer: 'later' }), evening('Mill: Wren is missing.', { from: 2 })],
+    bible: 'Wren is missing. Wren is a keeper.',
+  })),
+);
