@@ -6,6 +6,9 @@ import {
   updateCandidateStatusBulk,
 } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { finishRun, openRun, recordModelUsed } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
+import { listBooks } from '../../../../../src/main/db/queries/sections/books';
+import { listChapters } from '../../../../../src/main/db/queries/sections/chapters';
+import { getSectionTexts, updateSectionBody } from '../../../../../src/main/db/queries/sections/sections';
 import { scriptedExtractor, worthyClassifier } from '../../../../../src/main/runs/ingestion/kit/engines';
 import { inferred, item, revealed } from '../../../../../src/main/runs/ingestion/kit/items';
 import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
@@ -34,9 +37,11 @@ import { graphForAllTests } from '../../../graphs';
  * | Wren is dead. Wren is a nurse.          | her status, her trade                                  |
  * | Again, Wren is dead. Wren is dead by now. | the same in other words                              |
  * | Wren seems dead.                        | the same, but only concluded, without a quotation      |
+ * | Wren must be dead.                      | the same, quoted so freely that a person has to place it |
  * | Wren's greatest fear: water.            | any field, of whatever `THINGS` doesn't call otherwise |
  * | Tom has the ring. The fire is out.      | who has a thing; how an arc or a secret stands         |
  * | Ada and Tom are cold.                   | their tie, under another title for each order of names |
+ * | Ada and Tom are cold friends.           | another tie under the same title                       |
  */
 
 const THINGS: Record<string, CandidateType> = {
@@ -62,10 +67,11 @@ function readSentence(sentence: string): Told | undefined {
   const [, one = '', other = '', dynamic = ''] = /^(\w+) and (\w+) are (.+)$/.exec(words) ?? [];
   if (dynamic) {
     const [from, to] = [one, other].sort();
+    const type = dynamic.endsWith(' friends') ? 'KNOWS' : 'LOVES';
     return {
       candidateType: 'relationship',
       title: `${one} and ${other}`,
-      payload: { from, to, type: 'LOVES', dynamic },
+      payload: { from, to, type, dynamic: dynamic.replace(' friends', '') },
     };
   }
   const [, holder = '', thing = ''] = /^(\w+) has (the \w+)$/.exec(words) ?? [];
@@ -77,7 +83,7 @@ function readSentence(sentence: string): Told | undefined {
       field.replace(/ (\w)/g, (_, letter: string) => letter.toUpperCase()),
       value,
     );
-  const [, name = '', what = ''] = /^(.+?) (?:is|seems) (.+)$/.exec(words) ?? [];
+  const [, name = '', what = ''] = /^(.+?) (?:is|seems|must be) (.+)$/.exec(words) ?? [];
   if (!what) return undefined;
   return TRADE.test(what) ? found(name, 'occupation', what.replace(TRADE, '')) : found(name, 'currentStatus', what);
 }
@@ -91,12 +97,13 @@ function extract(sentence: string): ExtractedItem[] {
   const keys = ['name', 'from', 'to', 'type'];
   const fields = Object.keys(payload).filter((field) => !keys.includes(field));
   const isConcluded = / seems /.test(sentence);
+  const quote = / must be /.test(sentence) ? `At midnight, alas, ${sentence}` : sentence;
   return [
     item(
       candidateType,
       title,
       payload,
-      fields.map((field) => (isConcluded ? inferred(field) : revealed(field, sentence))),
+      fields.map((field) => (isConcluded ? inferred(field) : revealed(field, quote))),
     ),
   ];
 }
@@ -179,6 +186,13 @@ function listTold(sentences: string): string[] {
   return [...told.values()].map(({ candidateType, payload }) => say(candidateType, payload)).sort();
 }
 
+/** She says yes to all that waits, and promotes it. */
+export async function promote({ graph }: Series): Promise<void> {
+  const ids = listCandidatesByStatus('pending').map(({ id }) => id);
+  updateCandidateStatusBulk(ids, 'approved');
+  await runPromotion(graph);
+}
+
 /** She hands in a text, and answers what she is asked. */
 export const evening =
   (
@@ -221,9 +235,9 @@ export const evening =
     finishRun(runId, 'done');
     series.asked = listWaiting();
     if (answer === 'later') return;
+    if (!answer) return promote(series);
     const ids = listCandidatesByStatus('pending').map(({ id }) => id);
     updateCandidateStatusBulk(ids, answer === 'no' ? 'rejected' : 'approved');
-    if (!answer) await runPromotion(series.graph);
   };
 
 /** Somebody changes the bible itself: the ghostwriter, or she. */
@@ -237,6 +251,14 @@ const changeBible =
   };
 export const ghostwriter = changeBible('tool');
 export const author = changeBible('human');
+
+/** She takes a sentence out of its chapter here. */
+export const strike =
+  (sentence: string): Act =>
+  () => {
+    for (const { id, body } of listBooks().flatMap((one) => getSectionTexts(listChapters(one.id).map(({ id }) => id))))
+      if (body.includes(sentence)) updateSectionBody(id, body.replace(sentence, 'It rained.'));
+  };
 
 /** She types into a card that waits for her. */
 export const correct =

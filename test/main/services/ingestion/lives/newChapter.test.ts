@@ -1,4 +1,4 @@
-import { enter, ghostwriter, leadLives } from './kit';
+import { enter, evening, ghostwriter, leadLives, promote, strike } from './kit';
 
 /** She writes on, and hands in her novel with new chapters. The last word stands. */
 
@@ -32,5 +32,31 @@ leadLives([
       'Hill / Moor: Again, Ada and Tom are close. / Gate',
     ],
     bible: 'Ada and Tom are close.',
+  },
+  {
+    life: 'two who make up are close again, though they are friends under the same title',
+    evenings: [
+      enter('Ada', 'Tom'),
+      'Storm: Ada and Tom are close friends. / Mill: Ada and Tom are close. / Ford',
+      'Inn / Quay: Ada and Tom are cold. / Well',
+      'Hill / Moor: Again, Ada and Tom are close. / Barn',
+    ],
+    bible: 'Ada and Tom are close.',
+  },
+  ...['Wren is alive.', 'Wren seems alive.'].map((told) => ({
+    life: `whom the ghostwriter has killed is alive again in a new last chapter, which says so as before: ${told}`,
+    evenings: [`Storm: ${told} / Mill / Ford`, ghostwriter('Wren is dead.'), `… / Quay: ${told} Wren's age: 30. / Inn`],
+    bible: "Wren is alive. Wren's age: 30.",
+  })),
+  {
+    life: 'an arc that the ghostwriter has closed stays closed once she has struck the sentence that took it up',
+    evenings: [
+      'Storm: The fire is active. / Mill / Ford',
+      ghostwriter('The fire is resolved.'),
+      evening('… / Quay: Again, the fire is active. / Inn', { answer: 'later' }),
+      strike('Again, the fire is active.'),
+      promote,
+    ],
+    bible: 'The fire is resolved.',
   },
 ]);

@@ -35,6 +35,15 @@ leadLives([
     bible: 'Wren is dead.',
   },
   {
+    life: 'whoever dies in book two stays dead when book one is revised, though the model has quoted her death freely',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      'Inn / Quay / Well: Wren must be dead.',
+      'Storm: Wren is alive. / Mill / Ford: Wren is married.',
+    ],
+    bible: 'Wren is dead.',
+  },
+  {
     life: 'whoever is set free at the end of book two is free, though book one was reworded before',
     evenings: [
       'Storm: Wren is free. / Mill / Ford',

@@ -2,8 +2,16 @@ import { evening, leadLives } from './kit';
 
 /** She hands in a chapter by itself, while the rest of her novel stands. */
 
-leadLives(
-  [
+leadLives([
+  {
+    life: 'a chapter that comes back says how she looks, while the novel still waits',
+    evenings: [
+      evening("Storm: Wren is a keeper. / Mill: Wren's build: tall. / Ford", { answer: 'later' }),
+      evening("Mill: Wren's build: short.", { from: 2 }),
+    ],
+    bible: "Wren's build: short. Wren is a keeper.",
+  },
+  ...[
     { told: 'before it', novel: 'Storm: Wren is a keeper. / Mill: Wren is alive. / Ford' },
     { told: 'behind it', novel: 'Storm / Mill: Wren is alive. / Ford: Wren is a keeper.' },
   ].map(({ told, novel }) => ({
@@ -11,4 +19,4 @@ leadLives(
     evenings: [evening(novel, { answer: 'later' }), evening('Mill: Wren is missing.', { from: 2 })],
     bible: 'Wren is missing. Wren is a keeper.',
   })),
-);
+]);
