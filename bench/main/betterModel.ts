@@ -9,7 +9,7 @@ import { runIngestionFunnel } from '../../src/main/services/ingestion/reading/fu
 import { toRoman } from '../../src/shared/common/romanNumerals';
 import { showLongWork } from '../kit/timing';
 
-const CHAPTERS = 120;
+const CHAPTERS = 200;
 
 function makeChapter(number: number): string {
   const lines = Array.from({ length: 60 }, (_, line) =>
@@ -25,23 +25,29 @@ export const measure = (): Promise<void> =>
   withGraph(async (graph) => {
     switchDatabase(':memory:');
     const text = Array.from({ length: CHAPTERS }, (_, at) => makeChapter(at + 1)).join('\n\n');
-    async function readBy(model: string, role: string): Promise<void> {
+    async function readBy(model: string, role: string): Promise<string[]> {
       openRun({ id: model, kind: 'ingest', hand: 'author' });
       const extractor = scriptedExtractor((passage) => {
         recordModelUsed(model, model);
         const quotes = passage.text.match(/Wren went on [^.]*\./g) ?? [];
-        return quotes.map((quote) => item('character', 'Wren', { name: 'Wren', role }, [revealed('role', quote)]));
+        const fields = { role, occupation: `${role} at sea`, greatestFear: `the sea of the ${role}` };
+        return quotes.map((quote) => {
+          const proofs = Object.keys(fields).map((field) => revealed(field, quote));
+          return item('character', 'Wren', { name: 'Wren', ...fields }, proofs);
+        });
       });
       const input = { text, book: { title: 'Salt', logline: '' }, runId: model, readerModels: [model] };
       await runIngestionFunnel(input, { classifier: worthyClassifier(), extractor });
       finishRun(model, 'done');
+      const ids = listCandidatesByStatus('pending').map(({ id }) => id);
+      updateCandidateStatusBulk(ids, 'approved');
+      return ids;
     }
     await readBy('small', 'heroine');
-    const ids = listCandidatesByStatus('pending').map(({ id }) => id);
-    updateCandidateStatusBulk(ids, 'approved');
     await runPromotion(graph);
-    await showLongWork(`${CHAPTERS} chapters about one heroine, read by a better model`, () =>
+    const asked = await showLongWork(`${CHAPTERS} chapters about one heroine, read by a better model`, () =>
       readBy('better', 'protagonist'),
     );
-    if (listCandidatesByStatus('pending').length !== 1) throw new Error('Her new role is no question.');
+    if (asked.length !== 1) throw new Error('Her new role is no question.');
+    await showLongWork('… promoting what it says of her', () => runPromotion(graph));
   });

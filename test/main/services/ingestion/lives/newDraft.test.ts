@@ -53,6 +53,18 @@ leadLives([
     ],
     bible: 'Wren is free.',
   },
+  ...[
+    { now: 'without the last word', draft: 'Storm: Wren is a keeper. / Mill: Wren is a pilot.' },
+    {
+      now: 'with the last word first',
+      draft: 'Ford: Again, Wren is a keeper. / Storm: Wren is a keeper. / Mill: Wren is a pilot.',
+    },
+  ].map(({ now, draft }) => ({
+    life: `a later word has outdone what Wren was in between, which is the end of her story in a draft ${now}`,
+    evenings: ['Storm: Wren is a keeper. / Mill: Wren is a pilot. / Ford: Again, Wren is a keeper.', draft],
+    asked: 'Wren is a pilot.',
+    bible: 'Wren is a pilot.',
+  })),
   inOtherWords('The mill', 'story significance', 'where the blaze starts', 'the scene of the arson'),
   inOtherWords('The ring', 'narrative function', 'binds Ada to Tom', 'forces Ada to stay'),
   inOtherWords('Wren', 'psychology', 'restless and proud', 'quick to anger'),
