@@ -1,10 +1,12 @@
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
-import { composeVariantKey } from '../../../../shared/records/variantNames';
+import { composeVariantKey, variantLabelOf } from '../../../../shared/records/variantNames';
 import { stampSubjectCanon } from '../../../db/database';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { characterRefExists } from '../../../db/queries/records/characters/characterRefs';
+import { listVariantLinksFor } from '../../../db/queries/records/characters/characterVariants';
 import type { GraphClient } from '../../graph/GraphClient';
-import { createCharacterVariantRows, listCharacterVariants } from '../../records/characters/characterVariants';
+import { createCharacterVariantRows } from '../../records/characters/characterVariants';
+import { listEntityVariants } from '../../records/variants/variantRecords';
 import { storedRowOf } from '../findings/recordFields';
 import { dispositionMayOverwriteCanon, resolveIngestDisposition } from '../ingestDisposition';
 import { latestName } from '../names/currentNames';
@@ -47,12 +49,17 @@ export type CharacterRoute =
   | { kind: 'variant'; ref: string; base: string; label: string; exists: boolean }
   | { kind: 'decline'; ref: string; reason: string };
 
-/** Whoever has the label of this very draft keeps it, and whom she has renamed or merged is who they are today. */
+/**
+ * Whoever has the label of this very draft keeps it, and whom she has renamed or merged is who they are today. Where it is her
+ * own character that she has renamed, the version still has the old name.
+ */
 function variantFor(name: string, documentId: string | null): { label: string; key: string } {
   const own = worldLabelOf(documentId);
   const label = characterRefExists(composeVariantKey(name, own)) ? own : worldLabelOf(firstDraftOf(documentId));
   const key = composeVariantKey(name, label);
-  return { label, key: characterRefExists(key) ? key : latestName('character', key) };
+  if (characterRefExists(key)) return { label, key };
+  const hasOldName = (one: string): boolean => variantLabelOf(one) === label && characterRefExists(one);
+  return { label, key: listVariantLinksFor(name).find(hasOldName) ?? latestName('character', key) };
 }
 
 /** What another world's text says of a character goes onto one variant for that text, and never onto the character. */
@@ -62,12 +69,15 @@ export function decideCharacterRoute(name: string, documentId: string | null, di
   }
   const { label, key } = variantFor(name, documentId);
   const exists = characterRefExists(key);
-  if (!characterRefExists(name) || (!exists && isOnlyOf(label, 'character', name))) {
+  // Also where she has deleted her own: it isn't for another world to bring them back.
+  if (exists && listEntityVariants('character', key).includes(name)) {
+    return { kind: 'variant', ref: key, base: name, label, exists };
+  }
+  if (!characterRefExists(name) || isOnlyOf(label, 'character', name)) {
     return { kind: 'canon', ref: name, why: 'no-base' };
   }
   if (key === '' || key === name) return { kind: 'canon', ref: name, why: 'composes-onto-itself' };
-  if (!exists || listCharacterVariants(key).includes(name))
-    return { kind: 'variant', ref: key, base: name, label, exists };
+  if (!exists) return { kind: 'variant', ref: key, base: name, label, exists };
   return {
     kind: 'decline',
     ref: name,

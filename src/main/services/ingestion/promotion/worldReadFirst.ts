@@ -6,7 +6,6 @@ import { listSettledFields } from '../../../db/queries/facts/bibleFacts';
 import { listNamesOutsideCanon } from '../../../db/queries/facts/subjectQueue';
 import { deleteProfileRow, getProfileRow, insertProfileRow } from '../../../db/queries/identity/profileRows';
 import { getCandidate, listDecided } from '../../../db/queries/ingestion/candidates';
-import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { upsertVariantLink } from '../../../db/queries/records/variants/entityVariants';
 import { moveNameForGood } from '../../identity/identityMerge';
@@ -33,9 +32,9 @@ export function partByWorld<One extends Approved>(batch: readonly One[]): { here
   return parts;
 }
 
-/** The world that a character is of, unless another text has told of them, or the author has had a hand in it. */
-function worldBehind(name: string, merged: ReadonlySet<string>): string | null {
-  if (merged.has(name) || !isUnruled('character', name)) return null;
+/** The world that a character is of, unless another text has told of them, or she has ruled on them or written of them. */
+function worldBehind(name: string): string | null {
+  if (!isUnruled('character', name)) return null;
   const worlds = listDecided('character', name).flatMap((one) => (one.promotedAt ? [worldOf(one)] : []));
   const first = worlds.includes(null) ? null : worlds.at(-1);
   return first && listSettledFields('character', name).length === 0 ? first : null;
@@ -44,7 +43,7 @@ function worldBehind(name: string, merged: ReadonlySet<string>): string | null {
 /** Whoever is only named, as an end of a tie or in a scene, still needs a record of the plain name for it. */
 function becomeVariant(name: string, world: string, isOnlyNamed: boolean): boolean {
   const [variant, row] = [composeVariantKey(name, world), getProfileRow('character', name)];
-  if (!row || variant === name || getProfileRow('character', variant)) return false;
+  if (!row || getProfileRow('character', variant)) return false;
   inTransaction(() => {
     insertProfileRow('character', { ...row, name: variant });
     moveNameForGood({ kind: 'character', losing: name, canonical: variant });
@@ -73,9 +72,7 @@ function listNamed({ id }: Approved, isAskedFor: (name: string) => boolean): str
 
 /** Makes room for the characters of whom these tell. Answers whether anybody moved, and the graph has to be filled anew. */
 export function freeNamesFor(here: readonly Approved[]): boolean {
-  const merges = listMergeCanonicals('character');
-  const merged = new Set(merges.flatMap(({ losingRef, canonicalRef }) => [losingRef, canonicalRef]));
-  const worlds = new Map(listNamesOutsideCanon('character').map((name) => [name, worldBehind(name, merged)]));
+  const worlds = new Map(listNamesOutsideCanon('character').map((name) => [name, worldBehind(name)]));
   const isElsewhere = (name: string): boolean => Boolean(worlds.get(name));
   if (![...worlds.keys()].some(isElsewhere)) return false;
   const isCharacter = ({ candidateType }: Approved): boolean => candidateType === 'character';

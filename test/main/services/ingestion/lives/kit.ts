@@ -49,8 +49,9 @@ const THINGS: Record<string, CandidateType> = {
   'The mill': 'location',
   'The fire': 'story_arc',
   'The will': 'secret',
+  'The ball': 'scene',
 };
-const LISTS = ['aliases', 'speechPatterns', 'knownBy'];
+const LISTS = ['aliases', 'speechPatterns', 'knownBy', 'keptFrom'];
 const TRADE = /^(?:an?|the) /;
 
 type Told = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
@@ -63,7 +64,7 @@ function found(name: string, field: string, value: string): Told {
 
 /** What a sentence tells, if anything. */
 function readSentence(sentence: string): Told | undefined {
-  const words = sentence.replace(/^\w+, /, '').replace(/( by now)?\.$/, '');
+  const words = sentence.replace(/^[\w ]+, /, '').replace(/( by now)?\.$/, '');
   const [, one = '', other = '', dynamic = ''] = /^(\w+) and (\w+) are (.+)$/.exec(words) ?? [];
   if (dynamic) {
     const [from, to] = [one, other].sort();
@@ -140,6 +141,8 @@ interface How {
   unheard?: string;
   /** The model overlooks a sentence with this word in it. */
   overlooked?: string;
+  /** What its file is called, and so the world that it tells of, if that is another (`hand: 'variant'`). */
+  called?: string;
   /** She says yes to all of it and promotes it, but for these. */
   answer?: 'no' | 'later' | 'yes, and promotes nothing';
 }
@@ -197,11 +200,11 @@ export async function promote({ graph }: Series): Promise<void> {
 export const evening =
   (
     outline: string,
-    { as, from = 1, model = 'big', force, hand = 'author', unheard, overlooked, answer }: How = {},
+    { as, from, model = 'big', force, hand = 'author', unheard, overlooked, called, answer }: How = {},
   ): Act =>
   async (series) => {
     const told = outline.replace('…', series.novel);
-    const isNovel = !as && from === 1;
+    const isNovel = !as && from === undefined;
     if (isNovel) series.novel = told;
     const text = as ? `# Notes\n\n${told} ${'So say the notes. '.repeat(30)}` : book(told, from);
     const materialKind = as ?? (isNovel ? 'prose' : 'chapter_draft');
@@ -222,7 +225,7 @@ export const evening =
     });
     const input = {
       text,
-      title: `${as ?? 'salt'}.txt`,
+      title: called ?? `${as ?? 'salt'}.txt`,
       book: { title: 'Salt', logline: '' },
       runId,
       materialKind,
@@ -296,14 +299,22 @@ function recordOf({ candidateType, title, payload }: Told): object {
   );
 }
 
+export const beginSeries = (graph: GraphClient): Series => ({ graph, novel: '', asked: [] });
+
+/** What the bible says of whatever these sentences tell, and what they say themselves. */
+export function compareBible(sentences: string): Record<'bible' | 'told', object[]> {
+  const told = sentencesOf(sentences).flatMap((sentence) => readSentence(sentence) ?? []);
+  const valuesOf = ({ payload }: Told) =>
+    Object.fromEntries(Object.entries(payload).filter(([field]) => !NOT_ASKED.includes(field)));
+  return { bible: told.map(recordOf), told: told.map(valuesOf) };
+}
+
 async function lead({ evenings, asked, bible = '' }: Life, graph: GraphClient): Promise<void> {
-  const series: Series = { graph, novel: '', asked: [] };
+  const series = beginSeries(graph);
   for (const one of evenings) await (typeof one === 'string' ? evening(one) : one)(series);
   if (asked !== undefined) expect(series.asked).toEqual(listTold(asked));
-  for (const told of sentencesOf(bible).flatMap((sentence) => readSentence(sentence) ?? [])) {
-    const { name, from, to, type, ...values } = told.payload;
-    expect(recordOf(told), told.title).toEqual(values);
-  }
+  const compared = compareBible(bible);
+  expect(compared.bible).toEqual(compared.told);
 }
 
 /** Each life in a series of its own. */
