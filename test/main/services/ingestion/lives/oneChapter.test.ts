@@ -4,6 +4,16 @@ import { evening, leadLives } from './kit';
 
 leadLives([
   {
+    life: 'a chapter by itself tells anew what was cut with another one, and she is asked again',
+    evenings: [
+      'Storm: Wren is alive. / Mill: Wren is dead. / Ford / Inn',
+      'Storm: Wren is alive. / Ford / Inn',
+      evening('Ford: Now, Wren is dead.', { from: 2 }),
+    ],
+    asked: 'Wren is dead.',
+    bible: 'Wren is dead.',
+  },
+  {
     life: 'a chapter that comes back says how she looks, while the novel still waits',
     evenings: [
       evening("Storm: Wren is a keeper. / Mill: Wren's build: tall. / Ford", { answer: 'later' }),
