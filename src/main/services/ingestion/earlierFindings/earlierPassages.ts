@@ -32,13 +32,7 @@ export const evidenceKey = ({
   locator,
   quote,
 }: Omit<QuotedPassage, 'chunkId'>): string =>
-  JSON.stringify([
-    documentId,
-    charStart,
-    charEnd,
-    locator,
-    ...(isPendingCitation(locator) ? [skeletonText(quote)] : []),
-  ]);
+  JSON.stringify([documentId, charStart, charEnd, locator, skeletonText(quote)]);
 
 type Passage = QuotedPassage & Partial<Pick<FactEvidence, 'isRepeat'>>;
 
@@ -79,7 +73,7 @@ export function withEarlierPassages(
   if (!known) return plan;
   const isSame = !hasLost(plan.assertedValue, known.assertedValue);
   const before = isSame ? { ...known, passages: passagesOf(known) } : archivedSupport(plan, known);
-  if (!before || before.origin === 'authored') return plan;
+  if (!before) return plan;
 
   // What she has said of a claim that was not in the text holds no longer, once the value is quoted anew.
   const isSettled = ({ documentId, locator, quote }: Passage): boolean =>

@@ -41,8 +41,7 @@ function* findSettled(waitingIn: readonly string[]): Steps<Settled[]> {
         const rationale = one.rationale.replace(UNTIL_NAMED, '').trim();
         const { item, ruling } = yield* rulingOn({ ...one, rationale, fields: one.fieldProvenance });
         const { status: now, promotedAt } = ruling ?? { status: 'pending', promotedAt: null };
-        if (now !== status)
-          settled.push({ id, status: now, promotedAt, rationale: ruling ? item.rationale : rationale });
+        if (now !== status) settled.push({ id, status: now, promotedAt, rationale: item.rationale });
       }
     }
   }

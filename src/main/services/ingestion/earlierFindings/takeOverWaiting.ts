@@ -14,6 +14,7 @@ import {
   listCandidatesByDocument,
   listIdsWaitingIn,
   updateCandidateStatusBulk,
+  withoutQuotes,
 } from '../../../db/queries/ingestion/candidates';
 import { getChunk, listChunkSpans } from '../../../db/queries/ingestion/ingestionChunks';
 import { listSpans } from '../chapters/chapterSpine/readChapters';
@@ -26,22 +27,25 @@ interface EarlierPassage {
   next(quote?: string): string | undefined;
   /** Whether the book still shows this from there, the later text being a part of it. */
   isShown(quote?: string): boolean;
-  /** A later draft stands in the place of its text. */
-  isReplaced: boolean;
+  /** Whether her novel has this no longer. What stands in no chapter, as a foreword, goes only with its text. */
+  isCut(quote?: string): boolean;
 }
 
-/** Goes by quotation, not by passage like `isStillShown`: a passage may reach from a revised chapter into others. */
-function openShown(text: string) {
-  const chapters = listSpans(text).filter(({ number }) => isInBook(number));
-  const countShown = ({ charStart: from, charEnd: to }: CodePointSpan): number =>
+/**
+ * Tells what stands in these chapters of a text. Goes by quotation, not by passage like `isStillShown`: a passage may reach from
+ * a revised chapter into others.
+ */
+function openChapters(text: string, isMeant: (number: number) => boolean) {
+  const chapters = listSpans(text).filter(({ number }) => isMeant(number));
+  const countWithin = ({ charStart: from, charEnd: to }: CodePointSpan): number =>
     sumOf(chapters, ({ charStart, charEnd }) =>
       Math.max(0, Math.min(to, charEnd ?? 0) - Math.max(from, charStart ?? 0)),
     );
   return (passage: CodePointSpan, quote = ''): boolean => {
-    const shown = countShown(passage);
-    if (shown === 0 || shown === passage.charEnd - passage.charStart) return shown > 0;
+    const within = countWithin(passage);
+    if (within === 0 || within === passage.charEnd - passage.charStart) return within > 0;
     const found = locateQuote(text, getDocument(text)?.content ?? '', quote, passage) ?? passage;
-    return countShown({ charStart: found.charStart, charEnd: found.charStart + 1 }) > 0;
+    return countWithin({ charStart: found.charStart, charEnd: found.charStart + 1 }) > 0;
   };
 }
 
@@ -56,13 +60,14 @@ function openPassages(documentId: string) {
         const text = !passages.has(id) && getChunk(id)?.documentId;
         if (!text) continue;
         const next = yield* findPassages(documentId, text);
-        const isShown = openShown(text);
+        const isShown = openChapters(text, isInBook);
+        const isOut = openChapters(text, (number) => !isInBook(number));
         const isReplaced = getDocument(text)?.replacedBy !== null;
         for (const span of listChunkSpans(text))
           passages.set(span.id, {
             next: (quote) => next.get(span.id) ?? findQuoted(documentId, quote),
             isShown: (quote) => isShown(span, quote),
-            isReplaced,
+            isCut: (quote) => isOut(span, quote) || (isReplaced && !isShown(span, quote)),
           });
       }
     },
@@ -70,33 +75,41 @@ function openPassages(documentId: string) {
 }
 type Passages = ReturnType<typeof openPassages>;
 
-/**
- * What was quoted from a chapter that the text has no longer stays behind, or the finding would wait a second time for it.
- * Null where nothing else was.
- */
+type Entry = Partial<FieldProvenanceEntry>;
+
+/** Tells what was quoted from where neither her novel nor the text has it. */
+const openCut =
+  (passages: Passages) =>
+  ({ sourceChunkId, quote }: Entry): boolean => {
+    const passage = passages.get(sourceChunkId);
+    return !!passage?.isCut(quote) && !passage.next(quote);
+  };
+
+/** Whether only that told of it. */
+function isCut({ sourceChunkId, fieldProvenance }: IngestionCandidate, passages: Passages): boolean {
+  const own = { sourceChunkId: sourceChunkId ?? undefined };
+  const quoted: Entry[] = fieldProvenance.length > 0 ? fieldProvenance : [{}];
+  return quoted.map((entry) => ({ ...own, ...entry })).every(openCut(passages));
+}
+
+/** What a cut chapter told stays behind, or the finding would wait a second time for it. */
+function withoutCut(waiting: IngestionCandidate, passages: Passages): IngestionCandidate {
+  const isGone = openCut(passages);
+  if (!waiting.fieldProvenance.some(isGone)) return waiting;
+  const left = withoutQuotes(waiting, isGone);
+  const sourceChunkId = left.fieldProvenance.find((entry) => entry.sourceChunkId)?.sourceChunkId;
+  return { ...waiting, ...left, sourceChunkId: sourceChunkId ?? waiting.sourceChunkId };
+}
+
+/** Its quotations where the text has them now. Null where it has none. */
 function quoteFrom({ sourceChunkId: own, fieldProvenance: entries }: IngestionCandidate, passages: Passages) {
   const ownQuote = entries.find(({ sourceChunkId = own }) => sourceChunkId === own)?.quote;
   const nextOf = (id?: string | null, quote?: string): string | undefined =>
     passages.get(id)?.isShown(quote) ? undefined : passages.get(id)?.next(quote);
-  const moved = [nextOf(own, ownQuote), ...entries.map(({ sourceChunkId, quote }) => nextOf(sourceChunkId, quote))];
-  const sourceChunkId = moved.find(Boolean);
-  const fieldProvenance = entries.flatMap((entry) => {
-    if (!entry.sourceChunkId || passages.get(entry.sourceChunkId)?.isShown(entry.quote)) return entry;
-    const next = nextOf(entry.sourceChunkId, entry.quote);
-    return next ? { ...entry, sourceChunkId: next } : [];
-  });
+  const moved = entries.map(({ sourceChunkId, quote }) => nextOf(sourceChunkId, quote));
+  const sourceChunkId = [nextOf(own, ownQuote), ...moved].find(Boolean);
+  const fieldProvenance = entries.map((entry, at) => ({ ...entry, sourceChunkId: moved[at] ?? entry.sourceChunkId }));
   return sourceChunkId ? { sourceChunkId, fieldProvenance } : null;
-}
-
-/** Whether only chapters told of it that her novel has no longer. What she has typed about it stays in her view. */
-function isCut(waiting: IngestionCandidate, passages: Passages): boolean {
-  const { sourceChunkId, fieldProvenance } = waiting;
-  const quoted: Partial<FieldProvenanceEntry>[] = fieldProvenance.length > 0 ? fieldProvenance : [{}];
-  const isGone = ({ sourceChunkId: id = sourceChunkId ?? '', quote }: Partial<FieldProvenanceEntry>): boolean => {
-    const passage = passages.get(id);
-    return !!passage?.isReplaced && !passage.isShown(quote);
-  };
-  return !isCorrected(waiting) && quoted.every(isGone);
 }
 
 /** What the text was found to say itself, by what it tells of: two ties of the same people may have one title. */
@@ -129,9 +142,17 @@ interface TakingOver extends Reading {
 function takeOver(id: string, documentId: string, { passages, own, isRead }: TakingOver): void {
   const waiting = getCandidate(id);
   if (waiting?.status !== 'pending') return;
-  const quoted = quoteFrom(waiting, passages);
+  if (isCut(waiting, passages)) {
+    // What she has typed about it stays in her view.
+    if (!isCorrected(waiting)) updateCandidateStatusBulk([id], 'superseded');
+    return;
+  }
+  const left = withoutCut(waiting, passages);
+  const quoted = quoteFrom(left, passages);
   if (!quoted) {
-    if (isCut(waiting, passages)) updateCandidateStatusBulk([id], 'superseded');
+    if (left === waiting) return;
+    deleteCandidates([id]);
+    insertCandidate(left, id);
     return;
   }
   const same = own.listSame(waiting);
@@ -140,7 +161,7 @@ function takeOver(id: string, documentId: string, { passages, own, isRead }: Tak
   if (found && isCorrected(waiting)) {
     deleteCandidates([found.id]);
     insertCandidate({ ...underHers(found, waiting), status: 'pending' }, found.id);
-  } else if (!found && !isRuledOn) own.add({ ...waiting, id: insertCandidate({ ...waiting, ...quoted, documentId }) });
+  } else if (!found && !isRuledOn) own.add({ ...waiting, id: insertCandidate({ ...left, ...quoted, documentId }) });
   updateCandidateStatusBulk([id], 'superseded');
 }
 

@@ -12,7 +12,8 @@ import { type ChangedNames, compareNames, underNames } from '../chapters/changed
 import type { Named } from '../findings/itemMerge';
 import { storedRowOf } from '../findings/recordFields';
 import { isUnruled } from '../otherWorlds';
-import { currentName, latestName, nameReader, readGivenNames, renamed, underCurrentNames } from './currentNames';
+import { currentName, latestName, underCurrentNames } from './currentNames';
+import { nameReader, readGivenNames, renamed } from './givenNames';
 
 /** A text and all drafts before it, each behind those that it follows. */
 function listInOrder(documentId: string): string[] {

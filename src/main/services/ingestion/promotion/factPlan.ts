@@ -1,7 +1,7 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { asText } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind } from '../../../../shared/facts/bibleFields';
-import { isCitation, isPendingCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
+import { isPendingCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
 import { FACT_CONFIDENCES } from '../../../../shared/types/facts/bible';
 import type { BibleFact } from '../../../../shared/types/facts/facts';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
@@ -140,7 +140,6 @@ export function recordFacts(
   const plans = planFacts(candidate, subjectKind, values, skipped, reviews);
   const inCanon = dispositionIsCanon(resolveIngestDisposition(candidate));
   const factsBefore = listFactsForSubject(subjectKind, subjectRef);
-  const canonBefore = inCanon ? [] : factsBefore.filter((fact) => fact.inCanon);
   const row = storedRowOf(subjectKind, subjectRef);
   const held = authorHeldFields(subjectKind, subjectRef, row, candidate, values);
   if (before && row) {
@@ -159,10 +158,12 @@ export function recordFacts(
     if (!held.has(field)) {
       // What speaks for the value that she has typed already goes on doing so.
       if (plan.origin === 'authored' && known?.assertedValue === proposedValue) continue;
-      const isProposal = !inCanon && known?.assertedValue === canonValue;
-      // The record keeps its value. What speaks for that is kept as well, until a text says so again.
-      if (isProposal && !saysSame) archiveFact(known, 'tool');
       const said = saysSame ? { ...plan, assertedValue: canonValue } : plan;
+      const wasShown = known?.assertedValue === asText(before?.[field]);
+      // What goes from the record is archived above. What stays there, or was replaced by the ghostwriter before, may return too.
+      if (known && hasLost(known.assertedValue, said.assertedValue) && (wasShown ? !saysSame : known.inCanon)) {
+        archiveFact(known, 'tool');
+      }
       const united = withEarlierPassages(said, known, candidate.documentId);
       const fact = upsertFact({ subjectKind, subjectRef, ...united, inCanon });
       if (plan.origin === 'authored') rankHerWord(fact, inCanon);
@@ -186,11 +187,10 @@ export function recordFacts(
   }
   return {
     written: facts.length,
-    corroborated: facts.filter(({ evidence }) => evidence.filter(({ locator }) => isCitation(locator)).length >= 2)
-      .length,
-    inheritedCanon: facts
-      .filter((fact) => fact.inCanon && canonBefore.some(({ field }) => field === fact.field))
-      .map(({ field }) => ({ subjectKind, subjectRef, field })),
+    corroborated: facts.filter(({ evidence }) => evidence.length >= 2).length,
+    inheritedCanon: inCanon
+      ? []
+      : facts.filter((fact) => fact.inCanon).map(({ field }) => ({ subjectKind, subjectRef, field })),
     ruledBefore,
   };
 }

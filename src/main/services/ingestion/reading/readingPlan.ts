@@ -226,7 +226,7 @@ export function planPassages<Chunk extends TriagedChunk>(
     if (reason === 'another-model' && !answer) plan.anotherModel += 1;
     if (reuse || isRead) {
       plan.reused += 1;
-      if (answer && answer.items.length > 0) plan.kept.push(answer);
+      if (answer) plan.kept.push(answer);
       if (countsUnder !== priorKey) plan.keptForNow += 1;
     } else if (!answer) plan.toAsk.push(chunk);
     else if (answer.awaitsSecondLook)

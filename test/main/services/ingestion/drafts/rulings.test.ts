@@ -375,9 +375,9 @@ test('what she has approved and no record takes yet is not asked again', async (
 
 test('a scene that she has refused stays refused when somebody in it has another name', async () => {
   const book = { title: 'Salt', logline: '' };
-  async function readScene(participant: string) {
+  async function readScene(participant: string, tower = 'Tower', name = participant) {
     const extractor = scriptedExtractor(() => [item('scene', 'The quarrel', { participants: [participant] })]);
-    const text = novel('Storm', 'Tower').replaceAll('they', participant);
+    const text = novel('Storm', tower).replace(/they (?=counted lantern \d )/g, `${name} `);
     await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
     return listCandidatesByStatus('pending').map(({ id }) => id);
   }
@@ -385,7 +385,7 @@ test('a scene that she has refused stays refused when somebody in it has another
   updateCandidateStatusBulk(await readScene('Mara'), 'rejected');
   renameSubject('character', 'Mara', 'Nora');
   expect(await readScene('Nora')).toEqual([]);
-  expect(await readScene('Ivo')).toHaveLength(1);
+  expect(await readScene('Ivo', 'Tower 2', 'Nora')).toHaveLength(1);
 });
 
 test('what she has approved of two passages that differ is not asked again because a draft tells them the other way round', async () => {

@@ -1,26 +1,38 @@
 import { expect, test } from 'vitest';
+import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import { SUBJECT_ROWS } from '../../../../../src/main/db/queries/facts/subjectRows';
 import {
+  listAllCandidates,
   listCandidatesByStatus,
   updateCandidate,
   updateCandidateStatusBulk,
 } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { finishRun, openRun, recordModelUsed } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
+import { listCharacterProfiles } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import { listBooks } from '../../../../../src/main/db/queries/sections/books';
 import { listChapters } from '../../../../../src/main/db/queries/sections/chapters';
 import { getSectionTexts, updateSectionBody } from '../../../../../src/main/db/queries/sections/sections';
 import { scriptedExtractor, worthyClassifier } from '../../../../../src/main/runs/ingestion/kit/engines';
 import { inferred, item, revealed } from '../../../../../src/main/runs/ingestion/kit/items';
 import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
+import { deletedWrite } from '../../../../../src/main/services/history/savedWrites';
 import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
+import { renameSubject } from '../../../../../src/main/services/identity/rename';
+import { runChapterSpineDetection } from '../../../../../src/main/services/ingestion/chapterSpineRun';
 import { runConsolidation } from '../../../../../src/main/services/ingestion/consolidation';
+import { settleHeld, settleWaiting } from '../../../../../src/main/services/ingestion/earlierFindings/settleWaiting';
 import { dispositionForHand } from '../../../../../src/main/services/ingestion/ingestDisposition';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import { runIngestionFunnel } from '../../../../../src/main/services/ingestion/reading/funnel';
 import { toResolution } from '../../../../../src/main/services/lanes/consolidationResolver';
 import { updateStoryArc } from '../../../../../src/main/services/records/arcGraph';
-import { createCharacter, updateCharacter } from '../../../../../src/main/services/records/characters/characters';
+import {
+  createCharacter,
+  deleteCharacterRows,
+  updateCharacter,
+} from '../../../../../src/main/services/records/characters/characters';
 import { asList } from '../../../../../src/shared/common/unknownValues';
+import { isPendingCitation } from '../../../../../src/shared/facts/evidence';
 import type { CandidateType, ExtractedItem } from '../../../../../src/shared/types/ingestion/extraction';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 import { graphForAllTests } from '../../../graphs';
@@ -42,16 +54,27 @@ import { graphForAllTests } from '../../../graphs';
  * | Tom has the ring. The fire is out.      | who has a thing; how an arc or a secret stands         |
  * | Ada and Tom are cold.                   | their tie, under another title for each order of names |
  * | Ada and Tom are cold friends.           | another tie under the same title                       |
+ * | Ada loves Tom dearly since May.         | a tie that goes one way, and may say since when        |
+ * | Ada can swim well.                      | a skill, and how good she is at it                     |
+ * | The gun pays off: Ada shoots.           | a setup                                                |
+ * | The ball's participants: Ada and Tom.   | a scene                                                |
+ * | Zed comes by.                           | that he is there, and nothing else of him              |
  */
 
 const THINGS: Record<string, CandidateType> = {
   'The ring': 'prop',
   'The mill': 'location',
   'The fire': 'story_arc',
+  'The blaze': 'story_arc',
+  'The gun': 'setup_payoff',
+  'The pistol': 'setup_payoff',
   'The will': 'secret',
   'The ball': 'scene',
+  'The old will': 'secret',
+  'The last will': 'secret',
+  'The remark': 'commentary',
 };
-const LISTS = ['aliases', 'speechPatterns', 'knownBy', 'keptFrom'];
+const LISTS = ['aliases', 'speechPatterns', 'knownBy', 'keptFrom', 'participants'];
 const TRADE = /^(?:an?|the) /;
 
 type Told = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
@@ -84,12 +107,34 @@ function readSentence(sentence: string): Told | undefined {
       field.replace(/ (\w)/g, (_, letter: string) => letter.toUpperCase()),
       value,
     );
+  const [, lover = '', loved = '', how, since] =
+    /^(\w+) loves (\w+)(?: (?!since )(\w+))?(?: since (\w+))?$/.exec(words) ?? [];
+  if (loved)
+    return {
+      candidateType: 'relationship',
+      title: `${lover} and ${loved}`,
+      payload: { from: lover, to: loved, type: 'LOVES', ...(how && { dynamic: how }), ...(since && { since }) },
+    };
+  const [, character = '', skill = '', level = ''] = /^(\w+) can (\w+) (\w+)$/.exec(words) ?? [];
+  if (skill) return { candidateType: 'skill', title: skill, payload: { character, skill, level } };
+  const [, setup = '', payoff = ''] = /^(The \w+) pays off: (.+)$/.exec(words) ?? [];
+  if (setup) return { candidateType: 'setup_payoff', title: setup, payload: { setup, payoff } };
+  const [, guest = ''] = /^(\w+) comes by$/.exec(words) ?? [];
+  if (guest) return { candidateType: 'character', title: guest, payload: { name: guest } };
   const [, name = '', what = ''] = /^(.+?) (?:is|seems|must be) (.+)$/.exec(words) ?? [];
   if (!what) return undefined;
   return TRADE.test(what) ? found(name, 'occupation', what.replace(TRADE, '')) : found(name, 'currentStatus', what);
 }
 
 const sentencesOf = (text: string): string[] => (text.match(/[^.]+\./g) ?? []).map((one) => one.trim());
+
+/** What a life expects has to be said so that it can be read, or nothing would be compared. */
+const readAll = (sentences: string): Told[] =>
+  sentencesOf(sentences).map((sentence) => {
+    const told = readSentence(sentence);
+    if (!told) throw new Error(`"${sentence}" tells nothing that can be compared.`);
+    return told;
+  });
 
 function extract(sentence: string): ExtractedItem[] {
   const told = readSentence(sentence);
@@ -133,6 +178,8 @@ interface How {
   as?: 'notes';
   /** She hands in only these chapters, of which the first has this number. */
   from?: number;
+  /** What stands above the first chapter, as a foreword does. */
+  above?: string;
   model?: string;
   /** Read again, though nothing is new. */
   force?: boolean;
@@ -153,6 +200,8 @@ interface Series {
   novel: string;
   /** What waited for her on the last evening. */
   asked: string[];
+  /** How many passages a model was paid for on the last evening. */
+  paid: number;
 }
 type Act = (series: Series) => unknown;
 
@@ -161,6 +210,8 @@ interface Life {
   evenings: readonly (string | Act)[];
   asked?: string;
   bible?: string;
+  /** What is quoted for a fact in the end, or waits to be placed: `{ 'Wren is dead.': 'Wren is dead. Again, Wren is dead.' }`. */
+  cites?: Record<string, string>;
 }
 
 let evenings = 0;
@@ -182,7 +233,7 @@ const listWaiting = (): string[] =>
 /** The same of what these sentences tell, one for each subject. */
 function listTold(sentences: string): string[] {
   const told = new Map<string, Told>();
-  for (const one of sentencesOf(sentences).flatMap((sentence) => readSentence(sentence) ?? [])) {
+  for (const one of readAll(sentences)) {
     const key = `${one.candidateType} ${one.title}`;
     told.set(key, { ...one, payload: { ...told.get(key)?.payload, ...one.payload } });
   }
@@ -200,13 +251,15 @@ export async function promote({ graph }: Series): Promise<void> {
 export const evening =
   (
     outline: string,
-    { as, from, model = 'big', force, hand = 'author', unheard, overlooked, called, answer }: How = {},
+    { as, from, above = '', model = 'big', force, hand = 'author', unheard, overlooked, called, answer }: How = {},
   ): Act =>
   async (series) => {
     const told = outline.replace('…', series.novel);
     const isNovel = !as && from === undefined;
     if (isNovel) series.novel = told;
-    const text = as ? `# Notes\n\n${told} ${'So say the notes. '.repeat(30)}` : book(told, from);
+    const text = as
+      ? `# Notes\n\n${told} ${'So say the notes. '.repeat(30)}`
+      : `${above}\n\n${book(told, from)}`.trim();
     const materialKind = as ?? (isNovel ? 'prose' : 'chapter_draft');
     const runId = `evening ${++evenings}`;
     openRun({
@@ -217,7 +270,9 @@ export const evening =
       provider: 'anthropic',
       materialKind,
     });
+    series.paid = 0;
     const extractor = scriptedExtractor((passage) => {
+      series.paid += 1;
       if (unheard && passage.text.includes(unheard)) return null;
       recordModelUsed(runId, model);
       const told = sentencesOf(passage.text.replace(/^(#.*|Chapter \d+: .*)$/gm, ''));
@@ -277,6 +332,40 @@ export const merge =
   () =>
     mergeSubject('character', from, into);
 
+/** She answers the last card of this name that waits, or puts the last one that she has answered back among them. */
+export const rule =
+  (title: string, status: 'approved' | 'rejected' | 'pending'): Act =>
+  () => {
+    const isPutBack = status === 'pending';
+    const cards = listAllCandidates().filter((one) => one.title === title && (one.status !== 'pending') === isPutBack);
+    updateCandidateStatusBulk(
+      cards.slice(-1).map(({ id }) => id),
+      status,
+    );
+  };
+
+/** She has the chapters of her texts detected. */
+export const detect: Act = async (series) => {
+  await runChapterSpineDetection();
+  series.asked = listWaiting();
+};
+
+/** She promotes only what she has said yes to so far. */
+export const promoteApproved: Act = async (series) => {
+  await runPromotion(series.graph);
+  await settleHeld();
+  series.asked = listWaiting();
+};
+
+/** She gives somebody another name in the bible, and what waits is settled by it. */
+export const rename =
+  (from: string, to: string): Act =>
+  async (series) => {
+    renameSubject('character', from, to);
+    await settleWaiting();
+    series.asked = listWaiting();
+  };
+
 /** Consolidate makes one card of the first two that wait. */
 export const consolidate =
   (name: string): Act =>
@@ -299,22 +388,40 @@ function recordOf({ candidateType, title, payload }: Told): object {
   );
 }
 
-export const beginSeries = (graph: GraphClient): Series => ({ graph, novel: '', asked: [] });
+export const beginSeries = (graph: GraphClient): Series => ({ graph, novel: '', asked: [], paid: 0 });
 
 /** What the bible says of whatever these sentences tell, and what they say themselves. */
 export function compareBible(sentences: string): Record<'bible' | 'told', object[]> {
-  const told = sentencesOf(sentences).flatMap((sentence) => readSentence(sentence) ?? []);
+  const told = readAll(sentences);
   const valuesOf = ({ payload }: Told) =>
     Object.fromEntries(Object.entries(payload).filter(([field]) => !NOT_ASKED.includes(field)));
   return { bible: told.map(recordOf), told: told.map(valuesOf) };
 }
 
-async function lead({ evenings, asked, bible = '' }: Life, graph: GraphClient): Promise<void> {
+/** Whatever only seems to be so in the end is concluded. */
+function expectCited(sentence: string, quoted: string): void {
+  const { candidateType, title, payload } = readSentence(sentence) ?? found(sentence, 'notes', '');
+  const { name, from, to, type, ...told } = payload;
+  const facts = listFactsForSubject(candidateType, from ? [from, to, type].join('|') : title);
+  const cited = facts
+    .filter(({ field }) => field in told)
+    .map(({ field, assertedValue, origin, evidence, context }) => ({
+      [field]: assertedValue,
+      isConcluded: origin === 'inferred',
+      quoted: [...evidence, ...context.filter(({ locator }) => isPendingCitation(locator))]
+        .map(({ quote }) => quote.replace(/\.?$/, '.'))
+        .sort(),
+    }));
+  expect(cited).toEqual([{ ...told, isConcluded: / seems /.test(sentence), quoted: sentencesOf(quoted).sort() }]);
+}
+
+async function lead({ evenings, asked, bible = '', cites = {} }: Life, graph: GraphClient): Promise<void> {
   const series = beginSeries(graph);
   for (const one of evenings) await (typeof one === 'string' ? evening(one) : one)(series);
   if (asked !== undefined) expect(series.asked).toEqual(listTold(asked));
   const compared = compareBible(bible);
   expect(compared.bible).toEqual(compared.told);
+  for (const [sentence, quoted] of Object.entries(cites)) expectCited(sentence, quoted);
 }
 
 /** Each life in a series of its own. */
@@ -330,3 +437,21 @@ export const enter =
   async ({ graph }) => {
     for (const name of names) await createCharacter(graph, { name });
   };
+
+/** Who stands in the bible by now, and nobody else. */
+export const cast =
+  (...names: string[]): Act =>
+  () =>
+    expect(new Set(listCharacterProfiles().map(({ name }) => name))).toEqual(new Set(names));
+
+/** She deletes somebody from the bible. */
+export const remove =
+  (name: string): Act =>
+  ({ graph }) =>
+    deletedWrite('character', name, () => deleteCharacterRows(graph, name));
+
+/** What the bible says of this cites these words by now, and no others. */
+export const cites =
+  (...sentences: [string, ...string[]]): Act =>
+  () =>
+    expectCited(sentences[0], sentences.join(' '));

@@ -4,6 +4,14 @@ import { evening, leadLives } from './kit';
 
 leadLives([
   {
+    life: 'a better model says of a chapter by itself how it leaves her, while what another one found there still waits',
+    evenings: [
+      evening('Storm: Wren is a nurse. / Mill: Wren is ill. / Ford', { answer: 'later' }),
+      evening('Mill: Wren is free.', { from: 2, model: 'better' }),
+    ],
+    bible: 'Wren is free.',
+  },
+  {
     life: 'a chapter by itself tells anew what was cut with another one, and she is asked again',
     evenings: [
       'Storm: Wren is alive. / Mill: Wren is dead. / Ford / Inn',
@@ -20,6 +28,11 @@ leadLives([
       evening("Mill: Wren's build: short.", { from: 2 }),
     ],
     bible: "Wren's build: short. Wren is a keeper.",
+  },
+  {
+    life: 'whoever dies in a chapter that she has corrected is dead, whatever the chapter said before',
+    evenings: ['Storm / Mill: Wren is alive. / Ford', evening('Mill: Wren is dead.', { from: 2 })],
+    bible: 'Wren is dead.',
   },
   ...[
     { told: 'before it', novel: 'Storm: Wren is a keeper. / Mill: Wren is alive. / Ford' },

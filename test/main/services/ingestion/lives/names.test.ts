@@ -1,0 +1,312 @@
+import { expect } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
+import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
+import { insertCandidate } from '../../../../../src/main/db/queries/ingestion/candidates';
+import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
+import { deleteCharacter, updateCharacter } from '../../../../../src/main/services/records/characters/characters';
+import { cast, consolidate, correct, enter, evening, leadLives, merge, promote, rename } from './kit';
+
+/** She calls somebody otherwise, and her manuscript goes on as before. */
+
+const GRADES = { qualityGrade: 'high', relevanceGrade: 'high' } as const;
+
+const later = (outline: string) => evening(outline, { answer: 'later' });
+
+const erase =
+  (name: string) =>
+  ({ graph }: { graph: GraphClient }) =>
+    deleteCharacter(graph, name);
+
+/** All that she has ruled on until now was found a day ago. */
+const nextDay = () =>
+  getRawDatabase().exec("UPDATE ingestion_candidates SET created_at = datetime(created_at, '-1 day')");
+
+/** What stands behind the facts of somebody. */
+const quoted =
+  (name: string, ...quotes: string[]) =>
+  () => {
+    const passages = listFactsForSubject('character', name).flatMap(({ evidence }) => evidence);
+    expect(passages.map(({ quote }) => quote).sort()).toEqual(quotes);
+  };
+
+leadLives([
+  // In the bible
+  {
+    life: 'whom she has renamed is told of by the old name, also with what the story takes up again',
+    evenings: [
+      'Storm: Beth is a nurse. Tom is old. Thomas is ill. / Mill',
+      rename('Beth', 'Ros'),
+      merge('Tom', 'Thomas'),
+      "… / Ford: Ros is a spy. Beth has the ring. The will's carrier: Beth. / Quay",
+      '… / Inn: Again, Beth is a nurse. / End',
+      cast('Ros', 'Thomas'),
+    ],
+    bible: "Ros is a nurse. Ros has the ring. The will's carrier: Ros.",
+  },
+  {
+    life: 'a name that she has given to somebody else, also in her manuscript, means who bears it now',
+    evenings: [
+      'Storm: Ann is ill. Will is old. / Mill',
+      rename('Ann', 'Anna'),
+      rename('Will', 'Ann'),
+      'Storm: Anna is ill. Ann is old. / Mill / Ford: Ann is dead. / Quay',
+      cast('Ann', 'Anna'),
+    ],
+    bible: 'Ann is dead. Anna is ill.',
+  },
+  {
+    life: 'a draft that has the new name of one woman means no other, who had the same old one and was merged',
+    evenings: [
+      enter('Beth Lane', 'Eliza'),
+      'Storm: Beth counted all the ropes in the harbour before the tide came in. Beth is ill. / Mill',
+      merge('Beth', 'Eliza'),
+      rename('Beth Lane', 'Ros Lane'),
+      enter('Ros'),
+      'Storm: Ros counted all the ropes in the harbour before the tide came in. / Mill / Ford: Ros is well. / Quay',
+    ],
+    bible: 'Ros is well. Eliza is ill.',
+  },
+  {
+    life: 'whom an earlier draft called otherwise, and nobody had noticed, has the name of today',
+    evenings: [
+      'Storm: Mara counted all the ropes in the harbour before the tide came in. / Mill',
+      'Storm: Nora counted all the ropes in the harbour before the tide came in. / Mill / Ford: Nora is well. / Quay',
+      cast('Nora'),
+    ],
+  },
+  {
+    life: 'whom she has renamed and then deleted comes back as the manuscript calls her',
+    evenings: [
+      'Storm: Beth is ill. / Mill',
+      rename('Beth', 'Ros'),
+      erase('Ros'),
+      '… / Ford: Beth is well. / Quay',
+      cast('Beth'),
+    ],
+  },
+  {
+    life: 'whom she has renamed is meant also with the other apostrophe',
+    evenings: [
+      "Storm: O'Hara is ill. Tom is old. Ann is old. / Mill",
+      rename("O'Hara", 'Scarlett'),
+      "… / Ford: The will's carrier: O’Hara. / Quay",
+    ],
+    bible: "The will's carrier: Scarlett.",
+  },
+  {
+    life: 'HAL is a machine and Hal is a man, also once she has renamed the machine',
+    evenings: [
+      enter('HAL', 'Hal'),
+      'Storm: HAL has the ring. Hal was tired. Hal slept. Hal woke. / Mill',
+      rename('HAL', 'SAL'),
+      "… / Ford: The will's carrier: HAL. / Quay",
+    ],
+    bible: "SAL has the ring. The will's carrier: SAL.",
+  },
+  {
+    life: 'a name in capitals, as some models answer, is written as the book writes it',
+    evenings: ['Storm: Beth slept. Beth woke. BETH has the ring. / Mill'],
+    bible: 'Beth has the ring.',
+  },
+
+  // Two names of one woman, which were merged
+  {
+    life: 'what gave way in the merge is no news when it is told again, but for how she stands in a new chapter',
+    evenings: [
+      "Storm: Ros is free. Ros is a spy. Ros's greatest fear: fire. / Mill: Beth is captive. Beth is a nurse. Beth's greatest fear: water. / Ford",
+      merge('Beth', 'Ros'),
+      "Storm: Ros is free. Ros is a spy. Ros's greatest fear: fire. / Mill: Beth is captive. Still, Beth is a nurse. / Ford / Quay: Again, Beth is captive. Beth's greatest fear: storms. / End",
+    ],
+    bible: "Ros is captive. Ros is a spy. Ros's greatest fear: storms.",
+  },
+  {
+    life: 'what is told of either name is quoted for her, as the last draft words it',
+    evenings: [
+      'Storm: Ros is a nurse. / Mill: Beth is a nurse. / Ford',
+      merge('Beth', 'Ros'),
+      "Storm: Ros is a nurse. / Mill: Truly, Beth is a nurse. Beth's build: tall. / Ford: Ros's build: tall.",
+      quoted('Ros', "Beth's build: tall.", 'Ros is a nurse.', "Ros's build: tall.", 'Truly, Beth is a nurse.'),
+    ],
+  },
+  {
+    life: 'what the ghostwriter has emptied is filled again by what a draft tells of either name',
+    evenings: [
+      enter('Ros'),
+      'Storm: Beth is a nurse. / Mill',
+      merge('Beth', 'Ros'),
+      ({ graph }) => updateCharacter(graph, 'Ros', { occupation: '' }, 'tool'),
+      'Storm: Truly, Beth is a nurse. / Mill',
+    ],
+    bible: 'Ros is a nurse.',
+  },
+  {
+    life: 'of two looks the first stands, and all that she says',
+    evenings: [
+      enter('Beth', 'Ros'),
+      merge('Beth', 'Ros'),
+      "Storm: Ros's build: tall. Ros's speech patterns: swears. / Mill: Beth's build: short. Beth's speech patterns: whispers.",
+    ],
+    bible: "Ros's build: tall. Ros's speech patterns: swears and whispers.",
+  },
+  {
+    life: 'her notes stand in no chapter, so that none of their lines tells her end',
+    evenings: [enter('Beth', 'Ros'), merge('Beth', 'Ros'), evening('Ros is free. Beth is captive.', { as: 'notes' })],
+    bible: 'Ros is free.',
+  },
+
+  // In review
+  {
+    life: 'whom she gives another name keeps it, whatever the next draft calls her',
+    evenings: [
+      later('Storm: Beth is ill. / Mill: Beth has the ring.'),
+      correct('Beth', {}, 'Eliza'),
+      promote,
+      "… / Ford: Beth is well. The will's known by: Beth. / Quay",
+      cast('Eliza'),
+    ],
+    asked: "Beth is well. The will's known by: Beth.",
+    bible: "Eliza is well. Eliza has the ring. The will's known by: Eliza.",
+  },
+  {
+    life: 'a name in the fields of a card counts more than its title',
+    evenings: [
+      later('Storm: Beth is ill. Tom is old. / Mill'),
+      correct('Beth', { name: 'Eliza' }),
+      correct('Tom', { name: 'Thomas' }, 'The miller'),
+      () =>
+        void insertCandidate({
+          ...GRADES,
+          candidateType: 'character',
+          title: 'Captain Lane',
+          payload: { name: 'Lane' },
+        }),
+      promote,
+      '… / Ford: Beth is well. Tom has the ring. / Quay',
+      cast('Eliza', 'Thomas', 'Lane'),
+    ],
+    bible: 'Eliza is well. Thomas has the ring.',
+  },
+  {
+    life: 'two sisters whom the reading has mixed up are put right on their cards',
+    evenings: [
+      later('Storm: Ann is ill. Beth is old. / Mill'),
+      correct('Ann', { name: 'Beth' }),
+      correct('Beth', { name: 'Ann' }),
+      promote,
+    ],
+    bible: 'Beth is ill. Ann is old.',
+  },
+  {
+    life: 'an arc and a setup go on under the words that she has given them',
+    evenings: [
+      later("Storm: The fire is active. The gun's introduced: on the wall. / Mill"),
+      correct('The fire', {}, 'The blaze'),
+      correct('The gun', { setup: 'The pistol' }),
+      promote,
+      "… / Ford: The fire is resolved. The gun's payoff: it jams. / Quay",
+    ],
+    bible: "The blaze is resolved. The pistol's introduced: on the wall. The pistol's payoff: it jams.",
+  },
+  {
+    life: 'two findings that she has consolidated are one in the next draft, and another book has a Beth of its own',
+    evenings: [
+      later('Storm: Beth is ill. / Mill: Beth Lane is a nurse.'),
+      consolidate('Eliza'),
+      promote,
+      '… / Ford: Beth Lane is well. / Quay: Beth has the ring.',
+      cast('Eliza'),
+      'Inn: Beth is a queen. / Hill / Well',
+      cast('Eliza', 'Beth'),
+    ],
+    bible: 'Eliza is well. Eliza is a nurse. Eliza has the ring. Beth is a queen.',
+  },
+  {
+    life: 'a secret that she has consolidated twice names people as she does',
+    evenings: [
+      later("Storm: The will's known by: Beth. The last will's known by: Beth. Beth is ill. / Mill"),
+      evening("The old will's known by: Tom.", { as: 'notes', answer: 'later' }),
+      correct('Beth', {}, 'Eliza'),
+      consolidate('The will'),
+      consolidate('The will'),
+      promote,
+    ],
+    bible: "The will's known by: Tom and Eliza.",
+  },
+  {
+    life: 'so does one from her notes, which know no other name, and her novel',
+    evenings: [
+      evening("The old will's known by: Beth.", { as: 'notes', answer: 'later' }),
+      later("Storm: The will's known by: Beth. Beth is ill. / Mill"),
+      correct('Beth', {}, 'Eliza'),
+      consolidate('The will'),
+      promote,
+    ],
+    bible: "The will's known by: Eliza.",
+  },
+
+  // Namesakes
+  {
+    life: 'whom she has told from a namesake in the bible keeps what the book tells of her',
+    evenings: [
+      enter('Cathy'),
+      evening('Storm: Cathy is a ghost. / Mill', { answer: 'no' }),
+      later('… / Ford: Cathy is ill. Cathy has the ring. / Quay'),
+      correct('Cathy', { name: 'Kate' }),
+      promote,
+      '… / Inn: Cathy is well. / End',
+      cast('Cathy', 'Kate'),
+    ],
+    bible: 'Kate is well. Kate has the ring.',
+  },
+  {
+    life: 'where one book has two of a name, it means who bears it in the bible',
+    evenings: [
+      'Storm: Cathy is ill. / Mill',
+      later('… / Ford: Cathy is a nurse. / Quay'),
+      correct('Cathy', {}, 'Kate'),
+      promote,
+      '… / Inn: Cathy is well. Cathy has the ring. / End',
+      cast('Cathy', 'Kate'),
+    ],
+    bible: 'Cathy is well. Kate is a nurse. Cathy has the ring.',
+  },
+  {
+    life: 'nobody can say who of them knows a secret that was consolidated from her notes and her novel',
+    evenings: [
+      enter('Cathy'),
+      later("Storm: The will's known by: Cathy. Cathy is ill. / Mill"),
+      evening("The old will's known by: Cathy.", { as: 'notes', answer: 'later' }),
+      correct('Cathy', {}, 'Kate'),
+      consolidate('The will'),
+      promote,
+    ],
+    bible: "The will's known by: Cathy.",
+  },
+  ...[
+    { gone: 'refused', acts: [evening('…', { answer: 'no' })] },
+    { gone: 'deleted', acts: [promote, erase('Kate')] },
+  ].map(({ gone, acts }) => ({
+    life: `whom she has told apart and then ${gone} leaves the name to the other`,
+    evenings: [
+      enter('Cathy'),
+      later('Storm: Cathy is ill. / Mill'),
+      correct('Cathy', {}, 'Kate'),
+      ...acts,
+      '… / Ford: Cathy is well. Cathy has the ring. / Quay',
+      cast('Cathy'),
+    ],
+    bible: 'Cathy is well. Cathy has the ring.',
+  })),
+  {
+    life: 'whom she enters under a name that she had replaced in review is meant by it from then on',
+    evenings: [
+      later('Storm: Beth is ill. / Mill'),
+      correct('Beth', {}, 'Eliza'),
+      promote,
+      nextDay,
+      enter('Beth'),
+      '… / Ford: Beth is well. Beth has the ring. / Quay',
+    ],
+    bible: 'Beth is well. Beth has the ring. Eliza is ill.',
+  },
+]);

@@ -1,0 +1,169 @@
+import { expect } from 'vitest';
+import { listRuns } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
+import { correct, detect, evening, leadLives, promoteApproved, rename, rule } from './kit';
+
+/** She lets findings wait. What comes meanwhile joins them, and takes nothing from her. */
+
+const later = (outline: string, how?: Parameters<typeof evening>[1]) => evening(outline, { ...how, answer: 'later' });
+
+/** Only longer sentences tell that somebody has another name in the next draft. */
+const toldOf = (name: string) =>
+  `Storm: ${name} is a keeper of the old lighthouse on the rock. / ` +
+  `Mill: Ada and ${name} are closer than they would ever admit. Ada is alive. / Ford`;
+
+leadLives([
+  {
+    life: 'news of somebody whom she has put back for another look gets into the bible',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      rule('Wren', 'pending'),
+      evening("Mill: Wren's build: tall.", { from: 2 }),
+    ],
+    bible: "Wren is a nurse. Wren's build: tall.",
+  },
+  {
+    life: 'whom she has taken for Wren is one card with her, also once the next chapter tells of both',
+    evenings: [
+      later("Storm: Wren is a nurse. / Mill: Ada's build: tall. / Ford"),
+      correct('Ada', { name: 'Wren' }, 'Wren'),
+      later("Mill: Ada's build: tall. Ada's age: 40.", { from: 2 }),
+    ],
+    asked: "Wren is a nurse. Wren's build: tall. Wren's age: 40.",
+  },
+  {
+    life: 'what she adds to a card stays there, though the passage behind it has no answer in the next draft until tomorrow',
+    evenings: [
+      later("Storm: Wren is a nurse. / Mill: Wren is ill. / Ford / Inn / Quay: Wren's build: tall."),
+      correct('Wren', { age: '40' }),
+      later("Storm: It rained. Wren is a nurse. / Mill: Wren is ill. / Ford / Inn / Quay: Wren's build: tall.", {
+        unheard: 'It rained',
+      }),
+      ({ asked }) => expect(asked).toHaveLength(1),
+      later('…'),
+    ],
+    asked: "Wren is a nurse. Wren is ill. Wren's build: tall. Wren's age: 40.",
+  },
+  {
+    life: 'remarks keep their words when she corrects one of them before the others are read',
+    evenings: [
+      later(
+        "Storm: The remark's note: check this. / Mill / Ford: The remark's note: check this. The remark's note: too long.",
+        { unheard: 'too long' },
+      ),
+      correct('The remark', { note: 'checked' }),
+      later('…'),
+      ({ asked }) => expect(asked.join()).toMatch(/check this.*checked.*too long/),
+    ],
+  },
+  {
+    life: 'what only a replaced chapter told waits no longer, unlike what the other chapters tell',
+    evenings: [
+      later('Storm / Mill / Ford: Tom is alive. Wren is dead. / Inn / Quay: Zed comes by. Wren is a nurse.', {
+        above: 'Ada is alive.',
+      }),
+      later('Mill / Gate / Inn', { from: 2 }),
+    ],
+    asked: 'Ada is alive. Zed comes by. Wren is a nurse.',
+  },
+  {
+    life: 'what she has typed over a value stays, though the chapter that told it was cut',
+    evenings: [
+      later("Storm: Wren is a nurse. / Mill: Wren's build: tall. / Ford / Inn"),
+      correct('Wren', { build: 'short' }),
+      later('Storm: Wren is a nurse. / Ford / Inn: It rained.'),
+    ],
+    asked: "Wren is a nurse. Wren's build: short.",
+  },
+  {
+    life: 'whoever has moved to another chapter waits on, though that has no answer yet',
+    evenings: [
+      later('Storm / Mill: Ada is alive. / Ford / Inn / Quay'),
+      later('Storm / Gate / Ford / Inn / Quay: Ada is alive.', { unheard: 'Ada is' }),
+    ],
+    asked: 'Ada is alive.',
+  },
+  {
+    life: 'whoever was cut waits no longer, though another chapter has no answer yet',
+    evenings: [
+      later('Storm / Mill: Ada is alive. / Ford / Inn / Quay'),
+      later('Storm: It rained. / Ford / Inn / Quay', { unheard: 'It rained' }),
+    ],
+    asked: '',
+  },
+  {
+    life: 'what a better model finds in a chapter stays apart, so that everybody waits once when the first one reads it too',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill: Wren is ill. / Ford'),
+      later('Mill: Wren is free.', { from: 2, model: 'better' }),
+      ({ asked }) => expect(asked).toHaveLength(2),
+      later('Storm: Wren is a nurse. / Mill: Wren is free. / Ford: It rained.'),
+    ],
+    asked: 'Wren is a nurse. Wren is free.',
+  },
+  {
+    life: 'everybody waits once when she thinks better of a corrected chapter, and hands in the novel as it was',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill: Wren is ill. / Ford'),
+      later('Mill: Wren is free.', { from: 2 }),
+      later('…'),
+    ],
+    asked: 'Wren is a nurse. Wren is ill.',
+  },
+  {
+    life: 'with a chapter she is told how many wait because of it, and not of the whole novel',
+    evenings: [
+      'Storm: Ada is alive. / Mill / Ford',
+      later("Storm: Ada is alive. / Mill / Ford: Ada's build: tall. Tom is ill."),
+      later('Mill: Ada is alive. Zed is ill.', { from: 2 }),
+      () => expect(listRuns()[0]?.candidatesCreated).toBe(1),
+    ],
+    asked: "Ada is alive. Ada's build: tall. Tom is ill. Zed is ill.",
+  },
+  {
+    life: 'what a better model was paid for is not paid again after the first one has read the rest',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill: Wren is ill. / Ford: Tom is alive. / Inn / Quay', { unheard: 'Tom' }),
+      later('…', { model: 'better' }),
+      later('…'),
+      later('Storm: Wren is a nurse. It rained. / Mill: Wren is ill. / Ford: Tom is alive. / Inn / Quay', {
+        model: 'better',
+      }),
+      ({ paid }) => expect(paid).toBeLessThan(8),
+    ],
+  },
+  {
+    life: 'once a doubtful draft has its chapters, only what she has not answered there waits, as the draft has it',
+    evenings: [
+      later('Storm: Ivo is a baker. / Mill: Mara is a keeper. / Ford: Ada is a nurse. / Inn'),
+      later(
+        'Storm: Ivo is a baker. / Mill: Mara is a smith. / Ford: It rained. Ada is a nurse. / Inn: So be it.\n\nChapter 2: Gate',
+        { overlooked: 'Ada' },
+      ),
+      rule('Ivo', 'approved'),
+      detect,
+    ],
+    asked: 'Mara is a smith. Ada is a nurse.',
+  },
+  {
+    life: 'what she has put back for another look still waits after a rename that settles all the rest',
+    evenings: [
+      toldOf('Mara'),
+      later(toldOf('Nora')),
+      rule('Ada', 'pending'),
+      rule('Ada and Nora', 'pending'),
+      rename('Mara', 'Nora'),
+    ],
+    asked: 'Ada is alive. Ada and Nora are closer than they would ever admit.',
+  },
+  {
+    life: 'a tie is asked about once she has made somebody new of a name, also if half a draft came in between',
+    evenings: [
+      toldOf('Mara'),
+      later(toldOf('Nora')),
+      later(toldOf('Nora').replace('Mill: ', 'Mill: It rained. '), { unheard: 'It rained' }),
+      rule('Nora', 'approved'),
+      promoteApproved,
+    ],
+    asked: 'Ada and Nora are closer than they would ever admit.',
+  },
+]);
