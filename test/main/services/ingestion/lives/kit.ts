@@ -21,6 +21,7 @@ import { renameSubject } from '../../../../../src/main/services/identity/rename'
 import { runChapterSpineDetection } from '../../../../../src/main/services/ingestion/chapterSpineRun';
 import { runConsolidation } from '../../../../../src/main/services/ingestion/consolidation';
 import { settleHeld, settleWaiting } from '../../../../../src/main/services/ingestion/earlierFindings/settleWaiting';
+import { EDGE_KEYS } from '../../../../../src/main/services/ingestion/findings/recordFields';
 import { dispositionForHand } from '../../../../../src/main/services/ingestion/ingestDisposition';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import { runIngestionFunnel } from '../../../../../src/main/services/ingestion/reading/funnel';
@@ -53,8 +54,11 @@ import { graphForAllTests } from '../../../graphs';
  * | Wren's greatest fear: water.            | any field, of whatever `THINGS` doesn't call otherwise |
  * | Tom has the ring. The fire is out.      | who has a thing; how an arc or a secret stands         |
  * | Ada and Tom are cold.                   | their tie, under another title for each order of names |
+ * | Ada and Tom seem cold.                  | the same, but only concluded                           |
  * | Ada and Tom are cold friends.           | another tie under the same title                       |
  * | Ada loves Tom dearly since May.         | a tie that goes one way, and may say since when        |
+ * | Ada raises Tom gently.                  | another such tie: see `TIES`                           |
+ * | The mill lies in the marsh.             | a place inside another                                 |
  * | Ada can swim well.                      | a skill, and how good she is at it                     |
  * | The gun pays off: Ada shoots.           | a setup                                                |
  * | The ball's participants: Ada and Tom.   | a scene                                                |
@@ -64,6 +68,7 @@ import { graphForAllTests } from '../../../graphs';
 const THINGS: Record<string, CandidateType> = {
   'The ring': 'prop',
   'The mill': 'location',
+  'The barn': 'location',
   'The fire': 'story_arc',
   'The blaze': 'story_arc',
   'The gun': 'setup_payoff',
@@ -76,6 +81,8 @@ const THINGS: Record<string, CandidateType> = {
 };
 const LISTS = ['aliases', 'speechPatterns', 'knownBy', 'keptFrom', 'participants'];
 const TRADE = /^(?:an?|the) /;
+/** Of the last, no series has heard. */
+const TIES: Record<string, string> = { raises: 'PARENT_OF', obeys: 'CHILD_OF', teaches: 'MENTOR_OF', haunts: 'HAUNTS' };
 
 type Told = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
 
@@ -88,7 +95,7 @@ function found(name: string, field: string, value: string): Told {
 /** What a sentence tells, if anything. */
 function readSentence(sentence: string): Told | undefined {
   const words = sentence.replace(/^[\w ]+, /, '').replace(/( by now)?\.$/, '');
-  const [, one = '', other = '', dynamic = ''] = /^(\w+) and (\w+) are (.+)$/.exec(words) ?? [];
+  const [, one = '', other = '', dynamic = ''] = /^(\w+) and (\w+) (?:are|seem) (.+)$/.exec(words) ?? [];
   if (dynamic) {
     const [from, to] = [one, other].sort();
     const type = dynamic.endsWith(' friends') ? 'KNOWS' : 'LOVES';
@@ -115,6 +122,19 @@ function readSentence(sentence: string): Told | undefined {
       title: `${lover} and ${loved}`,
       payload: { from: lover, to: loved, type: 'LOVES', ...(how && { dynamic: how }), ...(since && { since }) },
     };
+  const [, doer = '', verb = '', whom = '', manner = ''] = /^(\w+) (\w+) (\w+) (\w+)$/.exec(words) ?? [];
+  const type = TIES[verb];
+  if (type)
+    return {
+      candidateType: 'relationship',
+      title: `${doer} and ${whom}`,
+      payload: { from: doer, to: whom, type, dynamic: manner },
+    };
+  const [, child = '', parent = ''] = /^(.+) lies in (.+)$/.exec(words) ?? [];
+  if (parent) {
+    const [inner = '', outer] = [child, parent].map((place) => place.replace(/^the /, 'The '));
+    return { candidateType: 'containment', title: inner, payload: { child: inner, parent: outer, status: 'within' } };
+  }
   const [, character = '', skill = '', level = ''] = /^(\w+) can (\w+) (\w+)$/.exec(words) ?? [];
   if (skill) return { candidateType: 'skill', title: skill, payload: { character, skill, level } };
   const [, setup = '', payoff = ''] = /^(The \w+) pays off: (.+)$/.exec(words) ?? [];
@@ -140,9 +160,9 @@ function extract(sentence: string): ExtractedItem[] {
   const told = readSentence(sentence);
   if (!told) return [];
   const { candidateType, title, payload } = told;
-  const keys = ['name', 'from', 'to', 'type'];
+  const keys = ['name', 'from', 'to', 'type', 'character', 'skill', 'child', 'parent'];
   const fields = Object.keys(payload).filter((field) => !keys.includes(field));
-  const isConcluded = / seems /.test(sentence);
+  const isConcluded = / seems? /.test(sentence);
   const quote = / must be /.test(sentence) ? `At midnight, alas, ${sentence}` : sentence;
   return [
     item(
@@ -216,7 +236,7 @@ interface Life {
 
 let evenings = 0;
 
-const NOT_ASKED = ['name', 'from', 'to', 'type'];
+const NOT_ASKED = ['name', 'from', 'to', 'type', 'character', 'skill', 'child', 'parent'];
 const say = (candidateType: string, payload: object): string =>
   JSON.stringify([
     candidateType,
@@ -380,8 +400,8 @@ export const consolidate =
     });
 
 function recordOf({ candidateType, title, payload }: Told): object {
-  const { from, to, type } = payload;
-  const row = SUBJECT_ROWS[candidateType as 'character']?.(from ? [from, to, type].join('|') : title) ?? {};
+  const keys = EDGE_KEYS[candidateType as 'relationship']?.map((key) => payload[key]);
+  const row = SUBJECT_ROWS[candidateType as 'character']?.(keys?.join('|') ?? title) ?? {};
   const shown = Object.keys(payload).filter((field) => !NOT_ASKED.includes(field));
   return Object.fromEntries(
     shown.map((field) => [field, LISTS.includes(field) ? asList(JSON.parse(String(row[field] ?? '[]'))) : row[field]]),

@@ -1,0 +1,157 @@
+import { expect } from 'vitest';
+import {
+  listCandidatesByStatus,
+  updateCandidateStatusBulk,
+} from '../../../../../src/main/db/queries/ingestion/candidates';
+import { listCharacterRelationships } from '../../../../../src/main/db/queries/records/characters/characterRelationships';
+import { listLocationContainments } from '../../../../../src/main/db/queries/records/locationContainments';
+import { revealed } from '../../../../../src/main/runs/ingestion/kit/items';
+import { factOf, seedSource } from '../../../../../src/main/runs/ingestion/promotion/sources';
+import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
+import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
+import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
+import type { FieldProvenanceEntry } from '../../../../../src/shared/types/ingestion/extraction';
+import { enter, evening, leadLives, merge, promote } from './kit';
+
+/** What joins two: people, a character and a skill, a place and the one that it lies in. */
+
+/** She promotes what she has said yes to, and is told why some of it waits. */
+const heldBack =
+  (...why: string[]) =>
+  async ({ graph }: { graph: GraphClient }) => {
+    const { declined, errors, proposed } = await runPromotion(graph);
+    expect({ declined: declined.map(({ reason, detail }) => detail ?? reason).sort(), errors, proposed }).toEqual({
+      declined: why.map((one) => expect.stringContaining(one)),
+      errors: [],
+      proposed: [],
+    });
+  };
+
+const friendsVersion = (told: string) =>
+  evening(`Inn: ${told} / Quay / Well`, { hand: 'variant', answer: 'yes, and promotes nothing' });
+
+const BOOK = 'Kyle was her landlord. Kilroy knew Ada.';
+const UNREASONED: FieldProvenanceEntry = { field: 'relation', origin: 'inferred', confidence: 'low' };
+
+/** A tie to Ada that was found in `BOOK`. */
+const found = (from: string, words: object, entry: FieldProvenanceEntry) => (): void => {
+  const { propose } = seedSource('Book', BOOK);
+  propose('relationship', `Ada and ${from}`, { from, to: 'Ada', type: 'KNOWS', ...words }, entry);
+};
+
+/** Ada and Kyle, whom the text calls Kilroy as well. */
+const ofTwoNames = [enter('Ada', 'Kyle', 'Kilroy'), merge('Kyle', 'Kilroy')];
+
+leadLives([
+  ...[
+    { told: 'quoted', tie: 'Ada and Kyle are close. / Mill: Ada and Kilroy are cold.' },
+    { told: 'concluded', tie: 'Ada and Kyle seem close. / Mill: Ada and Kilroy seem cold.' },
+    { told: 'concluded from one passage', tie: 'Ada and Kyle seem close. Ada and Kilroy seem cold.' },
+  ].map(({ told, tie }) => ({
+    life: `a tie that is told under two names of one person is no question in the next draft, where its words are ${told}`,
+    evenings: [...ofTwoNames, `Storm: ${tie} / Ford`, 'Hill / … / Inn'],
+    asked: '',
+  })),
+  {
+    life: 'two who make up in a new last chapter are close, also under the name that she has merged',
+    evenings: [
+      ...ofTwoNames,
+      'Storm: Ada and Kyle are close. / Mill: Ada and Kilroy are cold. / Ford',
+      '… / Inn: Again, Ada and Kyle are close.',
+    ],
+    bible: 'Ada and Kilroy are close.',
+  },
+  {
+    life: 'two may love and teach each other, and no words are made up for that',
+    evenings: [
+      enter('Ada', 'Tom'),
+      'Storm: Ada loves Tom dearly. Ada teaches Tom well. / Mill: Tom loves Ada madly. Tom teaches Ada badly. / Ford',
+      () => expect(new Set(listCharacterRelationships().map(({ relation }) => relation))).toEqual(new Set([''])),
+    ],
+    bible: 'Ada loves Tom dearly. Ada teaches Tom well. Tom loves Ada madly. Tom teaches Ada badly.',
+  },
+  {
+    life: 'a mother has parents of her own, loves her child and learns from it',
+    evenings: [
+      enter('Ada', 'Ben', 'Gran', 'Gramps'),
+      'Storm: Gran raises Ada sternly. Ada obeys Gramps meekly. / Mill: Ada loves Ben dearly. Ben teaches Ada well. / Ford',
+      '… / Inn: Ada raises Ben gently.',
+    ],
+    bible: 'Ada raises Ben gently. Ada obeys Gramps meekly.',
+  },
+  {
+    life: 'what is told of somebody who is not in the bible waits until she has entered him',
+    evenings: [
+      enter('Ada', 'Zed Lane'),
+      'Storm: Ada loves Zed dearly. / Mill: Ben can swim well. / Ford',
+      heldBack('no character named "Ben"', 'no character named "Zed" (did you mean "Zed Lane"?)'),
+      enter('Zed', 'Ben'),
+      promote,
+    ],
+    bible: 'Ada loves Zed dearly. Ben can swim well.',
+  },
+  {
+    life: 'a kind of tie that a model has made up is held back',
+    evenings: [enter('Ada', 'Tom'), 'Storm: Ada haunts Tom nightly. / Mill / Ford', heldBack("'HAUNTS'")],
+  },
+  {
+    life: "a friend's version of Ada is tied to nobody as long as somebody else bears its name",
+    evenings: [
+      enter('Ada', 'Tom', 'Ada (salt.txt)'),
+      friendsVersion('Ada loves Tom dearly.'),
+      heldBack('NOT a variant'),
+    ],
+  },
+  {
+    life: 'a mill that she has merged with its barn lies in no barn',
+    evenings: [
+      "Storm: The mill's mood: grim. The barn's mood: grim. / Mill / Ford",
+      () => mergeSubject('location', 'The mill', 'The barn'),
+      '… / Inn: The mill lies in the barn.',
+      () => expect(listLocationContainments()).toEqual([]),
+    ],
+  },
+  {
+    life: 'somebody else may say where her mill lies, as long as she has not',
+    evenings: [
+      "Storm: The mill's mood: grim. / Mill / Ford",
+      evening('Inn: The mill lies in the marsh. / Quay / Well', { hand: 'ai' }),
+    ],
+    bible: 'The mill lies in the marsh.',
+  },
+  {
+    life: "a friend's version moves the places that are its own, and repeats where hers lie",
+    evenings: [
+      "Storm: The mill's mood: grim. The mill lies in the marsh. / Mill / Ford",
+      friendsVersion("The barn's mood: grim."),
+      promote,
+      friendsVersion('The mill lies in the marsh. The barn lies in the yard. The inn lies in the yard.'),
+      heldBack(),
+    ],
+    bible: 'The mill lies in the marsh. The barn lies in the yard. The inn lies in the yard.',
+  },
+  {
+    life: 'the words of a tie keep their quotation, and what has neither quotation nor reason only adds to them',
+    evenings: [
+      ...ofTwoNames,
+      found('Kyle', { relation: 'her tenant' }, UNREASONED),
+      heldBack('no-reasoning'),
+      () =>
+        updateCandidateStatusBulk(
+          listCandidatesByStatus('approved').map(({ id }) => id),
+          'rejected',
+        ),
+      found('Kyle', { relation: 'her landlord' }, revealed('relation', 'Kyle was her landlord.')),
+      found('Kilroy', {}, revealed('type', 'Kilroy knew Ada.')),
+      found('Kyle', { relation: 'her landlord', reason: 'money' }, UNREASONED),
+      heldBack(),
+      found('Kyle', { relation: 'her lover' }, UNREASONED),
+      heldBack('no-reasoning'),
+      () => {
+        expect(listCharacterRelationships()).toMatchObject([{ relation: 'her landlord', reason: 'money' }]);
+        const quotes = factOf('relationship', 'Kilroy|Ada|KNOWS', 'relation')?.evidence.map(({ quote }) => quote);
+        expect(quotes).toEqual(['Kyle was her landlord.']);
+      },
+    ],
+  },
+]);
