@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
+import { listFactsForSubject, setFactCanonical } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import { SUBJECT_ROWS } from '../../../../../src/main/db/queries/facts/subjectRows';
 import {
   listAllCandidates,
@@ -51,6 +51,7 @@ import { graphForAllTests } from '../../../graphs';
  * | Again, Wren is dead. Wren is dead by now. | the same in other words                              |
  * | Wren seems dead.                        | the same, but only concluded, without a quotation      |
  * | Wren must be dead.                      | the same, quoted so freely that a person has to place it |
+ * | Wren may be dead.                       | the same, without a word on where it says so           |
  * | Wren's greatest fear: water.            | any field, of whatever `THINGS` doesn't call otherwise |
  * | Tom has the ring. The fire is out.      | who has a thing; how an arc or a secret stands         |
  * | Ada and Tom are cold.                   | their tie, under another title for each order of names |
@@ -141,7 +142,7 @@ function readSentence(sentence: string): Told | undefined {
   if (setup) return { candidateType: 'setup_payoff', title: setup, payload: { setup, payoff } };
   const [, guest = ''] = /^(\w+) comes by$/.exec(words) ?? [];
   if (guest) return { candidateType: 'character', title: guest, payload: { name: guest } };
-  const [, name = '', what = ''] = /^(.+?) (?:is|seems|must be) (.+)$/.exec(words) ?? [];
+  const [, name = '', what = ''] = /^(.+?) (?:is|seems|must be|may be) (.+)$/.exec(words) ?? [];
   if (!what) return undefined;
   return TRADE.test(what) ? found(name, 'occupation', what.replace(TRADE, '')) : found(name, 'currentStatus', what);
 }
@@ -156,12 +157,13 @@ const readAll = (sentences: string): Told[] =>
     return told;
   });
 
-function extract(sentence: string): ExtractedItem[] {
-  const told = readSentence(sentence);
+function extract(sentence: string, meaning = sentence): ExtractedItem[] {
+  const told = readSentence(meaning);
   if (!told) return [];
   const { candidateType, title, payload } = told;
   const keys = ['name', 'from', 'to', 'type', 'character', 'skill', 'child', 'parent'];
-  const fields = Object.keys(payload).filter((field) => !keys.includes(field));
+  const isSourced = !/ may be /.test(sentence);
+  const fields = Object.keys(payload).filter((field) => isSourced && !keys.includes(field));
   const isConcluded = / seems? /.test(sentence);
   const quote = / must be /.test(sentence) ? `At midnight, alas, ${sentence}` : sentence;
   return [
@@ -210,6 +212,8 @@ interface How {
   overlooked?: string;
   /** What its file is called, and so the world that it tells of, if that is another (`hand: 'variant'`). */
   called?: string;
+  /** What the model makes of a sentence, which it quotes all the same. */
+  takes?: Record<string, string>;
   /** She says yes to all of it and promotes it, but for these. */
   answer?: 'no' | 'later' | 'yes, and promotes nothing';
 }
@@ -271,7 +275,19 @@ export async function promote({ graph }: Series): Promise<void> {
 export const evening =
   (
     outline: string,
-    { as, from, above = '', model = 'big', force, hand = 'author', unheard, overlooked, called, answer }: How = {},
+    {
+      as,
+      from,
+      above = '',
+      model = 'big',
+      force,
+      hand = 'author',
+      unheard,
+      overlooked,
+      takes,
+      called,
+      answer,
+    }: How = {},
   ): Act =>
   async (series) => {
     const told = outline.replace('…', series.novel);
@@ -296,7 +312,9 @@ export const evening =
       if (unheard && passage.text.includes(unheard)) return null;
       recordModelUsed(runId, model);
       const told = sentencesOf(passage.text.replace(/^(#.*|Chapter \d+: .*)$/gm, ''));
-      return told.filter((one) => !overlooked || !one.includes(overlooked)).flatMap(extract);
+      return told
+        .filter((one) => !overlooked || !one.includes(overlooked))
+        .flatMap((one) => extract(one, takes?.[one]));
     });
     const input = {
       text,
@@ -330,12 +348,12 @@ const changeBible =
 export const ghostwriter = changeBible('tool');
 export const author = changeBible('human');
 
-/** She takes a sentence out of its chapter here. */
+/** She takes a sentence out of its chapter here, or writes another in its place. */
 export const strike =
-  (sentence: string): Act =>
+  (sentence: string, instead = 'It rained.'): Act =>
   () => {
     for (const { id, body } of listBooks().flatMap((one) => getSectionTexts(listChapters(one.id).map(({ id }) => id))))
-      if (body.includes(sentence)) updateSectionBody(id, body.replace(sentence, 'It rained.'));
+      if (body.includes(sentence)) updateSectionBody(id, body.replace(sentence, instead));
   };
 
 /** She types into a card that waits for her. */
@@ -463,6 +481,13 @@ export const cast =
   (...names: string[]): Act =>
   () =>
     expect(new Set(listCharacterProfiles().map(({ name }) => name))).toEqual(new Set(names));
+
+/** She leaves what the bible says of somebody out of the canon. */
+export const outOfCanon =
+  (name: string): Act =>
+  () => {
+    for (const { id } of listFactsForSubject('character', name)) setFactCanonical(id, false, 'human');
+  };
 
 /** She deletes somebody from the bible. */
 export const remove =

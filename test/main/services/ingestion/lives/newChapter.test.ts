@@ -59,4 +59,40 @@ leadLives([
     ],
     bible: 'The fire is resolved.',
   },
+  {
+    life: 'whom the ghostwriter has killed is alive again in a new last chapter, though another one is reworded',
+    evenings: [
+      'Storm: Once, Wren is alive. / Mill / Ford',
+      ghostwriter('Wren is dead.'),
+      'Storm: Still, Wren is alive. / Mill / Ford / Quay: Again, Wren is alive.',
+    ],
+    bible: 'Wren is alive.',
+  },
+  {
+    life: 'a new chapter that only repeats her trade leaves it as the ghostwriter has put it',
+    evenings: [
+      'Storm: Wren is a pilot. / Mill / Ford',
+      ghostwriter('Wren is a pilot and spy.'),
+      '… / Quay: Again, Wren is a pilot.',
+    ],
+    bible: 'Wren is a pilot and spy.',
+  },
+  ...['Wren seems dead.', 'Wren must be dead.', 'Wren may be dead.'].map((told) => ({
+    life: `her death is asked about, however little the model can show for it: ${told}`,
+    evenings: ['Storm: Wren is alive. / Mill / Ford', `… / Quay: ${told}`],
+    asked: told,
+    bible: told,
+  })),
+  ...[
+    { told: 'the first chapter', evenings: ['Storm: Wren seems alive. / Mill / Ford'] },
+    { told: 'her notes', evenings: ['Storm / Mill / Ford', evening('Wren seems alive.', { as: 'notes' })] },
+  ].map(({ told, evenings }) => ({
+    life: `whom the ghostwriter has killed is alive again in a new chapter amid the others, though only ${told} had her so`,
+    evenings: [
+      ...evenings,
+      ghostwriter('Wren is dead.'),
+      'Storm: Wren seems alive. / Quay: Again, Wren is alive. / Mill / Ford',
+    ],
+    bible: 'Wren is alive.',
+  })),
 ]);

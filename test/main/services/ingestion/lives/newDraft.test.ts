@@ -1,4 +1,4 @@
-import { evening, ghostwriter, leadLives } from './kit';
+import { consolidate, evening, ghostwriter, leadLives, outOfCanon, promote, remove, strike } from './kit';
 
 /** She corrects what she has written, and hands in the novel again. What she has decided is no question twice. */
 
@@ -30,6 +30,7 @@ leadLives([
     evenings: [
       'Storm: Wren is dead. / Mill / Ford',
       'Inn / Quay / Well: Wren seems dead.',
+      'Inn: It rained. / Quay / Well: Wren seems dead.',
       'Storm: Wren is dead. / Mill: Wren is captive. / Ford',
     ],
     bible: 'Wren is dead.',
@@ -69,4 +70,92 @@ leadLives([
   inOtherWords('The ring', 'narrative function', 'binds Ada to Tom', 'forces Ada to stay'),
   inOtherWords('Wren', 'psychology', 'restless and proud', 'quick to anger'),
   inOtherWords('The fire', 'summary', 'who burnt the mill', 'Tom hunts an arsonist'),
+  {
+    life: 'whoever dies in the last chapter is dead, though only that and the first one come back',
+    evenings: [
+      'Storm / Mill / Ford / Quay: Wren is hurt. / Inn / Well / Moor',
+      'Storm: It rained. / Moor: Wren is dead.',
+    ],
+    bible: 'Wren is dead.',
+  },
+  ...[
+    { death: 'is out of canon', act: outOfCanon('Wren') },
+    { death: 'went with her record', act: remove('Wren') },
+    { death: 'was struck from its chapter', act: strike('Wren is dead.') },
+  ].map(({ death, act }) => ({
+    life: `her death in book two ${death}, and so she marries in a new draft of book one`,
+    evenings: [
+      'Storm / Mill / Ford: Wren is alive.',
+      'Inn / Quay / Well: Wren is dead.',
+      act,
+      'Storm / Mill / Ford: Wren is married.',
+    ],
+    bible: 'Wren is married.',
+  })),
+  {
+    life: 'whom the ghostwriter has killed stays dead when the chapter that had her alive is written anew',
+    evenings: [
+      'Storm: Once, Wren is alive. / Mill / Ford',
+      ghostwriter('Wren is dead.'),
+      'Quay: Still, Wren is alive. / Mill / Ford',
+    ],
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'her death waits on when earlier chapters are revised before she has answered',
+    evenings: [
+      evening('Storm / Mill / Ford / Quay: Wren is dead. / Inn', { answer: 'later' }),
+      'Storm / Mill: Wren is alive.',
+    ],
+    asked: 'Wren is dead.',
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'a death that is told across two paragraphs stands when an earlier chapter is revised',
+    evenings: [
+      evening('Storm / Mill / Ford: Who lay there\n\nshe asked.', {
+        takes: { 'Who lay there\n\nshe asked.': 'Wren is dead.' },
+      }),
+      evening('Mill: Wren is captive.', { from: 2 }),
+    ],
+    asked: '',
+    bible: 'Wren is dead.',
+  },
+  ...[
+    { told: 'Wren seems captive.', asked: '' },
+    { told: 'Wren may be captive.', asked: 'Wren is captive.' },
+  ].map(({ told, asked }) => ({
+    life: `a death stands whose sentence she has punctuated anew here, whatever is made of an earlier chapter: ${told}`,
+    evenings: [
+      'Storm / Mill / Ford: Wren is dead.',
+      strike('Wren is dead.', 'Wren is dead!'),
+      evening(`Mill: ${told}`, { from: 2 }),
+    ],
+    asked,
+    bible: 'Wren is dead.',
+  })),
+  {
+    life: 'whoever was set free in a chapter that is cut is captive, though Consolidate had made one card of that',
+    evenings: [
+      'Storm: Wren is captive. / Mill / Ford',
+      evening("… / Quay: Wren is free. Wren Lane's age: 30.", { answer: 'later' }),
+      consolidate('Wren'),
+      promote,
+      'Storm: Again, Wren is captive. / Mill / Ford',
+    ],
+    asked: 'Wren is captive.',
+    bible: 'Wren is captive.',
+  },
+  {
+    life: 'what a model has overlooked in a chapter is asked about, though she has ruled on something else in it',
+    evenings: [
+      "Storm: Wren's psychology: restless. / Mill / Ford",
+      evening("Mill: Also, Wren's psychology: proud. Wren's age: 30.", { from: 2, overlooked: 'proud' }),
+      evening(
+        "Storm: Wren's psychology: restless. / Mill: Also, Wren's psychology: proud. Wren's age: 30. / Ford: It rained.",
+        { model: 'better' },
+      ),
+    ],
+    asked: "Wren's psychology: proud. Wren's age: 30.",
+  },
 ]);

@@ -1,3 +1,5 @@
+import { expect } from 'vitest';
+import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import { evening, ghostwriter, leadLives } from './kit';
 
 /** Her notes stand in no chapter. What she has said yes to in them is her decision, until the story goes on. */
@@ -29,16 +31,30 @@ leadLives([
     asked: "Wren's build: tall.",
     bible: 'Wren is dead. Tom has the ring.',
   },
+  ...[
+    { novel: 'Storm: Wren is alive. / Mill / Ford', told: 'Wren is dead.' },
+    { novel: 'Storm: Wren may be alive. / Mill / Ford', told: 'Wren is dead.' },
+    { novel: 'Storm: Wren is missing. / Mill: Wren is alive. / Ford', told: 'Still, Wren is missing.' },
+  ].map(({ novel, told }) => ({
+    life: `nor when a better model reads the very same novel: ${novel}`,
+    evenings: [novel, notes(told), evening('…', { model: 'better' })],
+    asked: '',
+    bible: told,
+  })),
   {
-    life: 'nor when a better model reads the very same novel',
-    evenings: ['Storm: Wren is alive. / Mill / Ford', notes('Wren is dead.'), evening('…', { model: 'better' })],
+    life: 'nor where a model finds in the next draft what it has overlooked in the one before her notes',
+    evenings: [
+      evening('Storm: Wren is alive. / Mill: Wren is missing. / Ford', { overlooked: 'missing' }),
+      notes('Wren is dead.'),
+      'Storm: Wren is alive. / Mill: Wren is missing. It rained. / Ford',
+    ],
     asked: '',
     bible: 'Wren is dead.',
   },
   {
     life: 'nor where a draft words her trade otherwise',
     evenings: [
-      'Storm: Wren is a nurse. / Mill / Ford',
+      'Storm: Once, Wren is a nurse. / Mill / Ford',
       notes('Wren is a spy.'),
       'Storm: Again, Wren is a nurse. / Mill / Ford',
     ],
@@ -62,5 +78,22 @@ leadLives([
     life: 'a line more in her notes brings nobody back whom the ghostwriter has killed since',
     evenings: [notes('Wren is alive.'), ghostwriter('Wren is dead.'), notes("Wren is alive. Wren's build: tall.")],
     bible: "Wren is dead. Wren's build: tall.",
+  },
+  {
+    life: 'whom the ghostwriter has killed is alive again in the novel that follows her notes',
+    evenings: [notes('Wren seems alive.'), ghostwriter('Wren is dead.'), 'Storm / Mill / Ford: Wren is alive.'],
+    bible: 'Wren is alive.',
+  },
+  {
+    life: 'what her notes confirm is still proved by the novel, in the words of each draft',
+    evenings: [
+      'Storm: Once, Wren is a nurse. / Mill / Ford',
+      notes('Wren is a nurse.'),
+      "Storm: Again, Wren is a nurse. Wren's age: 30. / Mill / Ford",
+      () =>
+        expect(listFactsForSubject('character', 'Wren').flatMap(({ evidence }) => evidence)).toContainEqual(
+          expect.objectContaining({ quote: 'Again, Wren is a nurse.' }),
+        ),
+    ],
   },
 ]);

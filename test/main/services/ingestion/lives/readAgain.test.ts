@@ -1,4 +1,7 @@
-import { evening, leadLives } from './kit';
+import { expect } from 'vitest';
+import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
+import { listCandidatesByStatus } from '../../../../../src/main/db/queries/ingestion/candidates';
+import { consolidate, evening, ghostwriter, leadLives, promote } from './kit';
 
 /** Another evening, another model, and the very same text. */
 
@@ -11,6 +14,12 @@ const inOtherWords = (name: string, field: string, one: string, other: string) =
   };
 };
 
+const readOnly = (words: string) => evening('…', { model: 'better', overlooked: words, answer: 'later' });
+
+const nothingToPromote = () =>
+  expect(listCandidatesByStatus('approved').filter(({ promotedAt }) => !promotedAt)).toEqual([]);
+const isApprovedOnce = () => expect(listCandidatesByStatus('approved')).toHaveLength(1);
+
 leadLives([
   {
     life: 'a passage that had no answer is read on the next evening, and tells who rules by now',
@@ -21,4 +30,111 @@ leadLives([
   inOtherWords('The mill', 'story significance', 'where the blaze starts', 'the scene of the arson'),
   inOtherWords('Wren', 'psychology', 'restless and proud', 'quick to anger'),
   inOtherWords('The fire', 'summary', 'who burnt the mill', 'Tom hunts an arsonist'),
+  {
+    life: 'a death behind the words that had her alive is news to a better model',
+    evenings: [
+      evening('Storm / Mill / Ford: Wren is alive. Wren is dead.', { overlooked: 'dead' }),
+      evening('…', { model: 'better' }),
+    ],
+    asked: 'Wren is dead.',
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'and what stands before her death is none',
+    evenings: [
+      evening('Storm / Mill / Ford: Wren is alive. Wren is dead.', { overlooked: 'alive' }),
+      evening('…', { model: 'better', overlooked: 'dead' }),
+    ],
+    asked: '',
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'what a better model makes of the same sentence is news',
+    evenings: [
+      "Storm / Mill / Ford: Wren's psychology: restless.",
+      evening('…', { model: 'better', takes: { "Wren's psychology: restless.": "Wren's psychology: proud." } }),
+    ],
+    asked: "Wren's psychology: proud.",
+  },
+  {
+    life: 'what a better model finds about her looks in front of what she has approved is no question',
+    evenings: [
+      evening("Storm: Wren's build: tall. / Mill: Wren's build: broad. / Ford", { overlooked: 'tall' }),
+      evening('…', { model: 'better' }),
+    ],
+    asked: '',
+  },
+  {
+    life: 'a new sentence about her looks is asked about, though the first model has overlooked it',
+    evenings: [
+      "Storm: Wren's build: tall. / Mill / Ford",
+      evening("Storm: Wren's build: tall. Also, Wren's build: short. / Mill / Ford", { overlooked: 'short' }),
+      evening('…', { model: 'better', overlooked: 'tall' }),
+    ],
+    asked: "Wren's build: short.",
+  },
+  {
+    life: 'a better model quotes her death where only a conclusion had her alive',
+    evenings: [
+      evening('Storm / Mill / Ford: Wren seems alive. Wren is dead.', { overlooked: 'dead' }),
+      evening('…', { model: 'better', overlooked: 'alive' }),
+    ],
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'and so it does where Consolidate makes one card of two names on either evening',
+    evenings: [
+      evening("Storm / Mill / Ford: Wren seems alive. Wren is dead. Wren Lane's age: 30. Wren Hill's build: tall.", {
+        overlooked: 'is dead',
+        takes: { "Wren Hill's build: tall.": 'It rained.' },
+        answer: 'later',
+      }),
+      consolidate('Wren'),
+      promote,
+      readOnly('alive'),
+      consolidate('Wren'),
+      promote,
+    ],
+    bible: "Wren is dead. Wren's build: tall.",
+  },
+  {
+    life: 'whom the ghostwriter has killed stays dead, though a better model finds her alive in another chapter as well',
+    evenings: [
+      evening('Storm: Still, Wren is alive. / Mill / Ford: Also, Wren is alive.', { overlooked: 'Also' }),
+      ghostwriter('Wren is dead.'),
+      evening('…', { model: 'better' }),
+    ],
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'a better model finds another chapter that names her trade, and the bible cites both',
+    evenings: [
+      evening('Storm: Still, Wren is a nurse. / Mill: Also, Wren is a nurse. / Ford', { overlooked: 'Also' }),
+      evening('…', { model: 'better' }),
+      () => expect(listFactsForSubject('character', 'Wren')[0]?.evidence).toHaveLength(2),
+    ],
+  },
+  {
+    life: 'a draft that quotes another old sentence for her trade leaves nothing to promote',
+    evenings: [
+      evening('Storm: Still, Wren is a nurse. / Mill: Also, Wren is a nurse. / Ford', { overlooked: 'Also' }),
+      evening('Storm: Still, Wren is a nurse. / Mill: Also, Wren is a nurse. / Ford: It rained.', {
+        model: 'better',
+        overlooked: 'Still',
+        answer: 'later',
+      }),
+      nothingToPromote,
+    ],
+  },
+  ...['Still, Wren is a nurse. Also, Wren seems a nurse.', 'Wren seems a nurse.', 'Wren must be a nurse.'].map(
+    (told) => ({
+      life: `what a better model says as before is approved once: ${told}`,
+      evenings: [
+        evening(`Storm: ${told} / Mill / Ford`, { overlooked: 'Also' }),
+        readOnly('Still'),
+        nothingToPromote,
+        isApprovedOnce,
+      ],
+    }),
+  ),
 ]);
