@@ -3,7 +3,8 @@ import { closeDatabase } from '../../../../../src/main/db/database';
 import { dice } from '../../../dice';
 import { openEmptySeries } from '../../../emptySeries';
 import { graphForAllTests } from '../../../graphs';
-import { beginSeries, compareBible, enter, evening } from './kit';
+import { enter } from './acts';
+import { beginSeries, compareBible, evening } from './kit';
 
 /**
  * An author hands in books, drafts, chapters and second readings at random, and says yes to all that she is asked. Whenever she

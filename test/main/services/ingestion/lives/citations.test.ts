@@ -24,7 +24,8 @@ import { updateCharacter } from '../../../../../src/main/services/records/charac
 import { promoteSummarySentence } from '../../../../../src/shared/ingestion/promoteSummary';
 import type { FieldProvenanceEntry } from '../../../../../src/shared/types/ingestion/extraction';
 import { graphForAllTests } from '../../../graphs';
-import { author, beginSeries, consolidate, correct, enter, evening, ghostwriter, leadLives, merge } from './kit';
+import { author, consolidate, correct, enter, ghostwriter, merge } from './acts';
+import { beginSeries, evening, leadLives } from './kit';
 
 /** Every fact stays tied to the passages that state it. A sentence that stands there twice can't be placed, and waits for her. */
 

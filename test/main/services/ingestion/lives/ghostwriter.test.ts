@@ -8,7 +8,8 @@ import {
 import { SUBJECT_ROWS } from '../../../../../src/main/db/queries/facts/subjectRows';
 import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
 import { updateCharacter } from '../../../../../src/main/services/records/characters/characters';
-import { author, correct, enter, evening, ghostwriter, leadLives, merge, promote } from './kit';
+import { author, correct, enter, ghostwriter, merge } from './acts';
+import { evening, leadLives, promote } from './kit';
 
 /**
  * What the ghostwriter has changed in a record stays until a text says something new of that field. What she has written

@@ -1,42 +1,22 @@
 import { expect, test } from 'vitest';
-import { listFactsForSubject, setFactCanonical } from '../../../../../src/main/db/queries/facts/bibleFacts';
+import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import { SUBJECT_ROWS } from '../../../../../src/main/db/queries/facts/subjectRows';
 import {
-  listAllCandidates,
   listCandidatesByStatus,
-  updateCandidate,
   updateCandidateStatusBulk,
 } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { finishRun, openRun, recordModelUsed } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
-import { listCharacterProfiles } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
-import { listBooks } from '../../../../../src/main/db/queries/sections/books';
-import { listChapters } from '../../../../../src/main/db/queries/sections/chapters';
-import { getSectionTexts, updateSectionBody } from '../../../../../src/main/db/queries/sections/sections';
 import { scriptedExtractor, worthyClassifier } from '../../../../../src/main/runs/ingestion/kit/engines';
-import { inferred, item, revealed } from '../../../../../src/main/runs/ingestion/kit/items';
 import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
-import { deletedWrite } from '../../../../../src/main/services/history/savedWrites';
-import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
-import { renameSubject } from '../../../../../src/main/services/identity/rename';
-import { runChapterSpineDetection } from '../../../../../src/main/services/ingestion/chapterSpineRun';
-import { runConsolidation } from '../../../../../src/main/services/ingestion/consolidation';
-import { settleHeld, settleWaiting } from '../../../../../src/main/services/ingestion/earlierFindings/settleWaiting';
 import { EDGE_KEYS } from '../../../../../src/main/services/ingestion/findings/recordFields';
 import { dispositionForHand } from '../../../../../src/main/services/ingestion/ingestDisposition';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import { runIngestionFunnel } from '../../../../../src/main/services/ingestion/reading/funnel';
-import { toResolution } from '../../../../../src/main/services/lanes/consolidationResolver';
-import { updateStoryArc } from '../../../../../src/main/services/records/arcGraph';
-import {
-  createCharacter,
-  deleteCharacterRows,
-  updateCharacter,
-} from '../../../../../src/main/services/records/characters/characters';
 import { asList } from '../../../../../src/shared/common/unknownValues';
 import { isPendingCitation } from '../../../../../src/shared/facts/evidence';
-import type { CandidateType, ExtractedItem } from '../../../../../src/shared/types/ingestion/extraction';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 import { graphForAllTests } from '../../../graphs';
+import { extract, isConcluded, KEYS, LISTS, readAll, sentencesOf, type Told } from './sentences';
 
 /**
  * An author's evenings, each in one line. On an evening she hands in her novel, says yes to all that she is asked, and
@@ -47,134 +27,8 @@ import { graphForAllTests } from '../../../graphs';
  *     asked: 'Wren is alive.',       what waited for her on the last evening, and nothing else ('' for nothing)
  *     bible: 'Wren is alive.' }      what the bible says in the end
  *
- * | Wren is dead. Wren is a nurse.          | her status, her trade                                  |
- * | Again, Wren is dead. Wren is dead by now. | the same in other words                              |
- * | Wren seems dead.                        | the same, but only concluded, without a quotation      |
- * | Wren must be dead.                      | the same, quoted so freely that a person has to place it |
- * | Wren may be dead.                       | the same, without a word on where it says so           |
- * | Wren's greatest fear: water.            | any field, of whatever `THINGS` doesn't call otherwise |
- * | Tom has the ring. The fire is out.      | who has a thing; how an arc or a secret stands         |
- * | Ada and Tom are cold.                   | their tie, under another title for each order of names |
- * | Ada and Tom seem cold.                  | the same, but only concluded                           |
- * | Ada and Tom are cold friends.           | another tie under the same title                       |
- * | Ada loves Tom dearly since May.         | a tie that goes one way, and may say since when        |
- * | Ada raises Tom gently.                  | another such tie: see `TIES`                           |
- * | The mill lies in the marsh.             | a place inside another                                 |
- * | Ada can swim well.                      | a skill, and how good she is at it                     |
- * | The gun pays off: Ada shoots.           | a setup                                                |
- * | The ball's participants: Ada and Tom.   | a scene                                                |
- * | Zed comes by.                           | that he is there, and nothing else of him              |
+ * `sentences.ts` lists what a sentence can tell, and `acts.ts` what else she may do on an evening.
  */
-
-const THINGS: Record<string, CandidateType> = {
-  'The ring': 'prop',
-  'The mill': 'location',
-  'The barn': 'location',
-  'The fire': 'story_arc',
-  'The blaze': 'story_arc',
-  'The gun': 'setup_payoff',
-  'The pistol': 'setup_payoff',
-  'The will': 'secret',
-  'The ball': 'scene',
-  'The old will': 'secret',
-  'The last will': 'secret',
-  'The remark': 'commentary',
-};
-const LISTS = ['aliases', 'speechPatterns', 'knownBy', 'keptFrom', 'participants'];
-const TRADE = /^(?:an?|the) /;
-/** Of the last, no series has heard. */
-const TIES: Record<string, string> = { raises: 'PARENT_OF', obeys: 'CHILD_OF', teaches: 'MENTOR_OF', haunts: 'HAUNTS' };
-
-type Told = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
-
-function found(name: string, field: string, value: string): Told {
-  const title = name.replace(/^the /, 'The ');
-  const payload = { name: title, [field]: LISTS.includes(field) ? value.split(' and ') : value };
-  return { candidateType: THINGS[title] ?? 'character', title, payload };
-}
-
-/** What a sentence tells, if anything. */
-function readSentence(sentence: string): Told | undefined {
-  const words = sentence.replace(/^[\w ]+, /, '').replace(/( by now)?\.$/, '');
-  const [, one = '', other = '', dynamic = ''] = /^(\w+) and (\w+) (?:are|seem) (.+)$/.exec(words) ?? [];
-  if (dynamic) {
-    const [from, to] = [one, other].sort();
-    const type = dynamic.endsWith(' friends') ? 'KNOWS' : 'LOVES';
-    return {
-      candidateType: 'relationship',
-      title: `${one} and ${other}`,
-      payload: { from, to, type, dynamic: dynamic.replace(' friends', '') },
-    };
-  }
-  const [, holder = '', thing = ''] = /^(\w+) has (the \w+)$/.exec(words) ?? [];
-  if (thing) return found(thing, 'currentHolder', holder);
-  const [, owner = '', field = '', value = ''] = /^(.+?)'s ([\w ]+): (.+)$/.exec(words) ?? [];
-  if (value)
-    return found(
-      owner,
-      field.replace(/ (\w)/g, (_, letter: string) => letter.toUpperCase()),
-      value,
-    );
-  const [, lover = '', loved = '', how, since] =
-    /^(\w+) loves (\w+)(?: (?!since )(\w+))?(?: since (\w+))?$/.exec(words) ?? [];
-  if (loved)
-    return {
-      candidateType: 'relationship',
-      title: `${lover} and ${loved}`,
-      payload: { from: lover, to: loved, type: 'LOVES', ...(how && { dynamic: how }), ...(since && { since }) },
-    };
-  const [, doer = '', verb = '', whom = '', manner = ''] = /^(\w+) (\w+) (\w+) (\w+)$/.exec(words) ?? [];
-  const type = TIES[verb];
-  if (type)
-    return {
-      candidateType: 'relationship',
-      title: `${doer} and ${whom}`,
-      payload: { from: doer, to: whom, type, dynamic: manner },
-    };
-  const [, child = '', parent = ''] = /^(.+) lies in (.+)$/.exec(words) ?? [];
-  if (parent) {
-    const [inner = '', outer] = [child, parent].map((place) => place.replace(/^the /, 'The '));
-    return { candidateType: 'containment', title: inner, payload: { child: inner, parent: outer, status: 'within' } };
-  }
-  const [, character = '', skill = '', level = ''] = /^(\w+) can (\w+) (\w+)$/.exec(words) ?? [];
-  if (skill) return { candidateType: 'skill', title: skill, payload: { character, skill, level } };
-  const [, setup = '', payoff = ''] = /^(The \w+) pays off: (.+)$/.exec(words) ?? [];
-  if (setup) return { candidateType: 'setup_payoff', title: setup, payload: { setup, payoff } };
-  const [, guest = ''] = /^(\w+) comes by$/.exec(words) ?? [];
-  if (guest) return { candidateType: 'character', title: guest, payload: { name: guest } };
-  const [, name = '', what = ''] = /^(.+?) (?:is|seems|must be|may be) (.+)$/.exec(words) ?? [];
-  if (!what) return undefined;
-  return TRADE.test(what) ? found(name, 'occupation', what.replace(TRADE, '')) : found(name, 'currentStatus', what);
-}
-
-const sentencesOf = (text: string): string[] => (text.match(/[^.]+\./g) ?? []).map((one) => one.trim());
-
-/** What a life expects has to be said so that it can be read, or nothing would be compared. */
-const readAll = (sentences: string): Told[] =>
-  sentencesOf(sentences).map((sentence) => {
-    const told = readSentence(sentence);
-    if (!told) throw new Error(`"${sentence}" tells nothing that can be compared.`);
-    return told;
-  });
-
-function extract(sentence: string, meaning = sentence): ExtractedItem[] {
-  const told = readSentence(meaning);
-  if (!told) return [];
-  const { candidateType, title, payload } = told;
-  const keys = ['name', 'from', 'to', 'type', 'character', 'skill', 'child', 'parent'];
-  const isSourced = !/ may be /.test(sentence);
-  const fields = Object.keys(payload).filter((field) => isSourced && !keys.includes(field));
-  const isConcluded = / seems? /.test(sentence);
-  const quote = / must be /.test(sentence) ? `At midnight, alas, ${sentence}` : sentence;
-  return [
-    item(
-      candidateType,
-      title,
-      payload,
-      fields.map((field) => (isConcluded ? inferred(field) : revealed(field, quote))),
-    ),
-  ];
-}
 
 const WORDS =
   'tide lamp rope salt gull mast quay bell stone reed oar net sail drum coal moss fern crow pike wren'.split(' ');
@@ -227,7 +81,7 @@ interface Series {
   /** How many passages a model was paid for on the last evening. */
   paid: number;
 }
-type Act = (series: Series) => unknown;
+export type Act = (series: Series) => unknown;
 
 interface Life {
   life: string;
@@ -240,16 +94,15 @@ interface Life {
 
 let evenings = 0;
 
-const NOT_ASKED = ['name', 'from', 'to', 'type', 'character', 'skill', 'child', 'parent'];
 const say = (candidateType: string, payload: object): string =>
   JSON.stringify([
     candidateType,
     ...Object.entries(payload)
-      .filter(([field]) => !NOT_ASKED.includes(field))
+      .filter(([field]) => !KEYS.includes(field))
       .sort(),
   ]);
 
-const listWaiting = (): string[] =>
+export const listWaiting = (): string[] =>
   listCandidatesByStatus('pending')
     .map(({ candidateType, payload }) => say(candidateType, payload))
     .sort();
@@ -336,91 +189,10 @@ export const evening =
     updateCandidateStatusBulk(ids, answer === 'no' ? 'rejected' : 'approved');
   };
 
-/** Somebody changes the bible itself: the ghostwriter, or she. */
-const changeBible =
-  (actor: 'tool' | 'human') =>
-  (sentence: string): Act =>
-  async ({ graph }) => {
-    const { candidateType, title, payload } = readSentence(sentence) ?? found(sentence, 'notes', '');
-    const { name, ...changes } = payload;
-    await (candidateType === 'story_arc' ? updateStoryArc : updateCharacter)(graph, title, changes, actor);
-  };
-export const ghostwriter = changeBible('tool');
-export const author = changeBible('human');
-
-/** She takes a sentence out of its chapter here, or writes another in its place. */
-export const strike =
-  (sentence: string, instead = 'It rained.'): Act =>
-  () => {
-    for (const { id, body } of listBooks().flatMap((one) => getSectionTexts(listChapters(one.id).map(({ id }) => id))))
-      if (body.includes(sentence)) updateSectionBody(id, body.replace(sentence, instead));
-  };
-
-/** She types into a card that waits for her. */
-export const correct =
-  (title: string, payload: Record<string, unknown>, newTitle?: string): Act =>
-  () => {
-    for (const one of listCandidatesByStatus('pending').filter((each) => each.title === title))
-      updateCandidate(one.id, { payload: { ...one.payload, ...payload }, ...(newTitle && { title: newTitle }) });
-  };
-
-/** Two names of one person in the bible. */
-export const merge =
-  (from: string, into: string): Act =>
-  () =>
-    mergeSubject('character', from, into);
-
-/** She answers the last card of this name that waits, or puts the last one that she has answered back among them. */
-export const rule =
-  (title: string, status: 'approved' | 'rejected' | 'pending'): Act =>
-  () => {
-    const isPutBack = status === 'pending';
-    const cards = listAllCandidates().filter((one) => one.title === title && (one.status !== 'pending') === isPutBack);
-    updateCandidateStatusBulk(
-      cards.slice(-1).map(({ id }) => id),
-      status,
-    );
-  };
-
-/** She has the chapters of her texts detected. */
-export const detect: Act = async (series) => {
-  await runChapterSpineDetection();
-  series.asked = listWaiting();
-};
-
-/** She promotes only what she has said yes to so far. */
-export const promoteApproved: Act = async (series) => {
-  await runPromotion(series.graph);
-  await settleHeld();
-  series.asked = listWaiting();
-};
-
-/** She gives somebody another name in the bible, and what waits is settled by it. */
-export const rename =
-  (from: string, to: string): Act =>
-  async (series) => {
-    renameSubject('character', from, to);
-    await settleWaiting();
-    series.asked = listWaiting();
-  };
-
-/** Consolidate makes one card of the first two that wait. */
-export const consolidate =
-  (name: string): Act =>
-  () =>
-    runConsolidation({
-      resolver: {
-        resolve: async () => [
-          toResolution('cluster-0', { groups: [{ canonical_title: name, member_indexes: [0, 1], payload: {} }] }),
-        ],
-      },
-      book: { title: 'Salt', logline: '' },
-    });
-
 function recordOf({ candidateType, title, payload }: Told): object {
   const keys = EDGE_KEYS[candidateType as 'relationship']?.map((key) => payload[key]);
   const row = SUBJECT_ROWS[candidateType as 'character']?.(keys?.join('|') ?? title) ?? {};
-  const shown = Object.keys(payload).filter((field) => !NOT_ASKED.includes(field));
+  const shown = Object.keys(payload).filter((field) => !KEYS.includes(field));
   return Object.fromEntries(
     shown.map((field) => [field, LISTS.includes(field) ? asList(JSON.parse(String(row[field] ?? '[]'))) : row[field]]),
   );
@@ -432,25 +204,25 @@ export const beginSeries = (graph: GraphClient): Series => ({ graph, novel: '', 
 export function compareBible(sentences: string): Record<'bible' | 'told', object[]> {
   const told = readAll(sentences);
   const valuesOf = ({ payload }: Told) =>
-    Object.fromEntries(Object.entries(payload).filter(([field]) => !NOT_ASKED.includes(field)));
+    Object.fromEntries(Object.entries(payload).filter(([field]) => !KEYS.includes(field)));
   return { bible: told.map(recordOf), told: told.map(valuesOf) };
 }
 
 /** Whatever only seems to be so in the end is concluded. */
-function expectCited(sentence: string, quoted: string): void {
-  const { candidateType, title, payload } = readSentence(sentence) ?? found(sentence, 'notes', '');
+export function expectCited(sentence: string, quoted: string): void {
+  const [{ candidateType, title, payload }] = readAll(sentence) as [Told];
   const { name, from, to, type, ...told } = payload;
   const facts = listFactsForSubject(candidateType, from ? [from, to, type].join('|') : title);
   const cited = facts
     .filter(({ field }) => field in told)
     .map(({ field, assertedValue, origin, evidence, context }) => ({
       [field]: assertedValue,
-      isConcluded: origin === 'inferred',
+      isInferred: origin === 'inferred',
       quoted: [...evidence, ...context.filter(({ locator }) => isPendingCitation(locator))]
         .map(({ quote }) => quote.replace(/\.?$/, '.'))
         .sort(),
     }));
-  expect(cited).toEqual([{ ...told, isConcluded: / seems /.test(sentence), quoted: sentencesOf(quoted).sort() }]);
+  expect(cited).toEqual([{ ...told, isInferred: isConcluded(sentence), quoted: sentencesOf(quoted).sort() }]);
 }
 
 async function lead({ evenings, asked, bible = '', cites = {} }: Life, graph: GraphClient): Promise<void> {
@@ -468,35 +240,3 @@ export function leadLives(lives: readonly Life[]): void {
   emptySeriesForEachTest();
   test.each(lives.map((one) => [one.life, one] as const))('%s', (_, life) => lead(life, graph));
 }
-
-/** Those who only stand in the bible, as ties need them. */
-export const enter =
-  (...names: string[]): Act =>
-  async ({ graph }) => {
-    for (const name of names) await createCharacter(graph, { name });
-  };
-
-/** Who stands in the bible by now, and nobody else. */
-export const cast =
-  (...names: string[]): Act =>
-  () =>
-    expect(new Set(listCharacterProfiles().map(({ name }) => name))).toEqual(new Set(names));
-
-/** She leaves what the bible says of somebody out of the canon. */
-export const outOfCanon =
-  (name: string): Act =>
-  () => {
-    for (const { id } of listFactsForSubject('character', name)) setFactCanonical(id, false, 'human');
-  };
-
-/** She deletes somebody from the bible. */
-export const remove =
-  (name: string): Act =>
-  ({ graph }) =>
-    deletedWrite('character', name, () => deleteCharacterRows(graph, name));
-
-/** What the bible says of this cites these words by now, and no others. */
-export const cites =
-  (...sentences: [string, ...string[]]): Act =>
-  () =>
-    expectCited(sentences[0], sentences.join(' '));

@@ -1,4 +1,5 @@
-import { consolidate, evening, leadLives, merge } from './kit';
+import { consolidate, merge } from './acts';
+import { evening, leadLives } from './kit';
 
 /** One person under two names: merged in the bible, or in what waits for review. */
 

@@ -4,7 +4,8 @@ import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bi
 import { insertCandidate } from '../../../../../src/main/db/queries/ingestion/candidates';
 import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
 import { deleteCharacter, updateCharacter } from '../../../../../src/main/services/records/characters/characters';
-import { cast, consolidate, correct, enter, evening, leadLives, merge, promote, rename } from './kit';
+import { cast, consolidate, correct, enter, merge, rename } from './acts';
+import { evening, leadLives, promote } from './kit';
 
 /** She calls somebody otherwise, and her manuscript goes on as before. */
 

@@ -1,4 +1,5 @@
-import { enter, evening, ghostwriter, leadLives, promote, strike } from './kit';
+import { enter, ghostwriter, strike } from './acts';
+import { evening, leadLives, promote } from './kit';
 
 /** She writes on, and hands in her novel with new chapters. The last word stands. */
 

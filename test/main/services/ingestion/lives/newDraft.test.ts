@@ -1,4 +1,5 @@
-import { consolidate, evening, ghostwriter, leadLives, outOfCanon, promote, remove, strike } from './kit';
+import { consolidate, ghostwriter, outOfCanon, remove, strike } from './acts';
+import { evening, leadLives, promote } from './kit';
 
 /** She corrects what she has written, and hands in the novel again. What she has decided is no question twice. */
 

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
-import { evening, ghostwriter, leadLives } from './kit';
+import { ghostwriter } from './acts';
+import { evening, leadLives } from './kit';
 
 /** Her notes stand in no chapter. What she has said yes to in them is her decision, until the story goes on. */
 

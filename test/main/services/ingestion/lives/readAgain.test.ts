@@ -1,7 +1,8 @@
 import { expect } from 'vitest';
 import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import { listCandidatesByStatus } from '../../../../../src/main/db/queries/ingestion/candidates';
-import { consolidate, evening, ghostwriter, leadLives, promote } from './kit';
+import { consolidate, ghostwriter } from './acts';
+import { evening, leadLives, promote } from './kit';
 
 /** Another evening, another model, and the very same text. */
 

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { listCandidatesByStatus } from '../../../../../src/main/db/queries/ingestion/candidates';
-import { cites, correct, enter, evening, leadLives } from './kit';
+import { cites, correct, enter } from './acts';
+import { evening, leadLives } from './kit';
 
 /** What she has refused stays refused, and keeps back nothing else. */
 

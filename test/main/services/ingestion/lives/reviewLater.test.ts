@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { listRuns } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
-import { correct, detect, evening, leadLives, promoteApproved, rename, rule } from './kit';
+import { correct, detect, promoteApproved, rename, rule } from './acts';
+import { evening, leadLives } from './kit';
 
 /** She lets findings wait. What comes meanwhile joins them, and takes nothing from her. */
 

@@ -11,7 +11,8 @@ import type { GraphClient } from '../../../../../src/main/services/graph/GraphCl
 import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import type { FieldProvenanceEntry } from '../../../../../src/shared/types/ingestion/extraction';
-import { enter, evening, leadLives, merge, promote } from './kit';
+import { enter, merge } from './acts';
+import { evening, leadLives, promote } from './kit';
 
 /** What joins two: people, a character and a skill, a place and the one that it lies in. */
 
