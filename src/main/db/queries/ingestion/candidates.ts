@@ -180,7 +180,11 @@ export const deleteCandidatesByDocument = (documentId: string): number =>
 
 /** What a finding still says without some of its quotations. What she has typed in their place stays, and is still noted. */
 export function withoutQuotes(
-  { candidateType, payload, fieldProvenance: entries }: IngestionCandidate,
+  {
+    candidateType,
+    payload,
+    fieldProvenance: entries,
+  }: Pick<IngestionCandidate, 'candidateType' | 'payload' | 'fieldProvenance'>,
   isWithdrawn: (entry: FieldProvenanceEntry) => boolean,
 ): Pick<IngestionCandidate, 'payload' | 'fieldProvenance'> {
   const [gone, rest] = [entries.filter(isWithdrawn), entries.filter((entry) => !isWithdrawn(entry))];

@@ -16,8 +16,9 @@ import { placeTold } from '../findings/storyPlace';
  */
 function listWaiting(documentId: string, { id, provider, disposition }: IngestionRun, models: readonly string[]) {
   // What has come over from an earlier draft still belongs to the run that found it there.
-  const beside = listTextsBeside(documentId);
-  const runs = [documentId, ...beside, ...listEarlierDrafts(documentId)].flatMap(getRunsForDocument);
+  // A chapter that came back before may hold what the novel around it tells.
+  const others = [...new Set([...listTextsBeside(documentId), ...listEarlierDrafts(documentId)])];
+  const runs = [documentId, ...others].flatMap(getRunsForDocument);
   const alike = runs.filter(
     (run) =>
       run.provider === provider && run.disposition === disposition && modelsWithin(run.modelsUsed, readerOf(models)),
@@ -25,7 +26,7 @@ function listWaiting(documentId: string, { id, provider, disposition }: Ingestio
   const ends = new Map(alike.map((run) => [run.id, run.finishedAt ?? '']));
   const here = listCandidatesByDocument(documentId);
   const found = new Set(here.filter(({ status }) => status === 'pending').map(identityKey));
-  const known = beside.flatMap(listCandidatesByDocument).filter((one) => found.has(identityKey(one)));
+  const known = others.flatMap(listCandidatesByDocument).filter((one) => found.has(identityKey(one)));
   const waiting = [...known, ...here].filter(
     ({ status, sourceChunkId, promotedAt, runId }) =>
       status === 'pending' && sourceChunkId !== null && !promotedAt && (runId === id || ends.has(runId ?? '')),

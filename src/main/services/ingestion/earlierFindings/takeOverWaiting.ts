@@ -17,6 +17,7 @@ import {
   withoutQuotes,
 } from '../../../db/queries/ingestion/candidates';
 import { getChunk, listChunkSpans } from '../../../db/queries/ingestion/ingestionChunks';
+import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
 import { listSpans } from '../chapters/chapterSpine/readChapters';
 import { identitiesOf, isCorrected, underHers } from '../findings/corrections';
 import { chunksOf } from './joinWaiting';
@@ -35,7 +36,7 @@ interface EarlierPassage {
  * Tells what stands in these chapters of a text. Goes by quotation, not by passage like `isStillShown`: a passage may reach from
  * a revised chapter into others.
  */
-function openChapters(text: string, isMeant: (number: number) => boolean) {
+export function openChapters(text: string, isMeant: (number: number) => boolean = isInBook) {
   const chapters = listSpans(text).filter(({ number }) => isMeant(number));
   const countWithin = ({ charStart: from, charEnd: to }: CodePointSpan): number =>
     sumOf(chapters, ({ charStart, charEnd }) =>
@@ -60,7 +61,7 @@ function openPassages(documentId: string) {
         const text = !passages.has(id) && getChunk(id)?.documentId;
         if (!text) continue;
         const next = yield* findPassages(documentId, text);
-        const isShown = openChapters(text, isInBook);
+        const isShown = openChapters(text);
         const isOut = openChapters(text, (number) => !isInBook(number));
         const isReplaced = getDocument(text)?.replacedBy !== null;
         for (const span of listChunkSpans(text))
@@ -170,7 +171,7 @@ function takeOver(id: string, documentId: string, { passages, own, isRead }: Tak
  * answer withdraws it like that of an earlier reading. The old passages keep it as superseded: it shows that they were read.
  */
 export function* takeOverInSteps(documentId: string, reading: Reading = {}): Steps<void> {
-  const ids = listEarlierDrafts(documentId).flatMap(listIdsWaitingIn);
+  const ids = [...listEarlierDrafts(documentId), ...listTextsBeside(documentId)].flatMap(listIdsWaitingIn);
   if (ids.length === 0) return;
   const passages = openPassages(documentId);
   const own = openOwnFindings(documentId);

@@ -8,6 +8,7 @@ import { getDocument, listEarlierDrafts, listRevisedTexts } from '../../../db/qu
 import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
+  insertCandidate,
   listCandidatesByDocument,
 } from '../../../db/queries/ingestion/candidates';
 import {
@@ -24,8 +25,10 @@ import type { LaneProgress } from '../../ai/laneProgress';
 import { betterOf, type ChunkExtractor, emptyExtraction } from '../../lanes/extraction';
 import { detectChapters } from '../../sections/detection/chapterDetection';
 import { checkSearch } from '../../series/seriesSwitch';
+import { readInSlices } from '../../tasks/readInSlices';
 import { withPurpose } from '../batchPurpose';
 import { chunksOf, joinWaiting } from '../earlierFindings/joinWaiting';
+import { findToldBeside } from '../earlierFindings/toldBeside';
 import { isCorrected } from '../findings/corrections';
 import { identityKey } from '../findings/itemMerge';
 import { resolveIngestDisposition } from '../ingestDisposition';
@@ -253,6 +256,18 @@ function openOtherTerms(documentId: string, runId: string | null) {
   return ({ id }: ChunkExtraction): boolean => passages.has(id);
 }
 
+/** What these models have answered about the other texts of a book, on the same terms. */
+function* answersBeside(documentId: string, { readerModels, runId = '' }: ExtractionOptions) {
+  const terms = getRun(runId)?.disposition;
+  for (const text of listTextsBeside(documentId)) {
+    if (getRunsForDocument(text).some(({ disposition }) => disposition !== terms)) continue;
+    for (const passage of listChunksByDocument(text)) {
+      const answer = showsReading(passage, readerModels) && readBanked(passage);
+      if (answer) yield answer;
+    }
+  }
+}
+
 interface ComingPlan extends ExtractionPlan {
   /** What a later draft had taken over, or told no longer, is a finding of this text once more. */
   comesBack: boolean;
@@ -272,6 +287,9 @@ async function replaceReading(
   const known = isOnOtherTerms ? plan.kept.filter((answer) => !isOnOtherTerms(answer)) : [];
   const extractions = inTextOrder(documentId, bestOfEach([...known, ...answers]));
   const idsOf = (some: readonly ChunkExtraction[]) => some.map(({ id }) => id);
+
+  const part = { documentId, runId: options.runId ?? null, read: new Set(idsOf(extractions)) };
+  const toldBeside = await readInSlices(() => findToldBeside(part, () => answersBeside(documentId, options)));
 
   function withdraw() {
     const earlierIds = known.length > 0 ? waitingIds(documentId) : undefined;
@@ -299,7 +317,9 @@ async function replaceReading(
       answers.length > 0 && answers.length < plan.worthy && (plan.reused > 0 || Boolean(options.extractor));
     const run =
       (isPart || listTextsBeside(documentId).length > 0) && !options.keepPriorReadings && getRun(options.runId ?? '');
-    return run ? joinParts(documentId, run, options) : undefined;
+    if (!run) return undefined;
+    for (const one of toldBeside) insertCandidate(one);
+    return joinParts(documentId, run, options);
   }
 
   return storeFindings({ documentId, extractions, runId: options.runId }, { withdraw, finish });

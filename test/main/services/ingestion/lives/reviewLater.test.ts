@@ -67,6 +67,42 @@ leadLives([
     asked: 'Ada is alive. Zed comes by. Wren is a nurse.',
   },
   {
+    life: 'what an earlier chapter tells of somebody stands again once the later one comes back alone without its news',
+    evenings: [
+      later("Storm: Wren is ill. Tom is free. / Mill / Ford: Wren is free. Tom is ill. / Inn: Tom's build: tall."),
+      later('Ford: It rained.', { from: 3 }),
+    ],
+    asked: "Wren is ill. Tom is free. Tom's build: tall.",
+  },
+  {
+    life: 'but not what she has refused or approved before',
+    evenings: [
+      evening('Storm: Wren is ill. / Mill / Ford', { answer: 'no' }),
+      '… / Inn: Tom is free.',
+      later('… / Quay: Wren is free. Tom is ill.'),
+      later('Quay: It rained.', { from: 5 }),
+    ],
+    asked: '',
+  },
+  {
+    life: 'what a chapter told waits no longer once that is replaced, also if another one came back before it',
+    evenings: [
+      later("Storm / Mill / Ford: Tom's build: stout. / Inn: Tom is ill."),
+      later('Inn: Again, Tom is ill.', { from: 4 }),
+      later('Ford: It rained.', { from: 3 }),
+    ],
+    asked: 'Tom is ill.',
+  },
+  {
+    life: 'whoever is told of in the chapters around it waits once, however often a chapter comes back',
+    evenings: [
+      later('Storm: Wren is ill. / Mill: Tom is ill. / Ford: Again, Wren is ill. / Inn'),
+      later('Mill: Wren is missing.', { from: 2 }),
+      later('Mill: Wren is dead.', { from: 2 }),
+    ],
+    asked: 'Wren is ill.',
+  },
+  {
     life: 'what she has typed over a value stays, though the chapter that told it was cut',
     evenings: [
       later("Storm: Wren is a nurse. / Mill: Wren's build: tall. / Ford / Inn"),
