@@ -13,6 +13,7 @@ if (!word || files.length !== 1) {
   process.exit(1);
 }
 installPackages();
+console.error('This takes a minute or two.');
 
 const { startVitest } = await import('vitest/node');
 const { withTrials } = await import('./lives/trials.mjs');
@@ -49,7 +50,7 @@ const plugin = {
 await startVitest('test', [tests], options, { plugins: [plugin] });
 
 for (const [id, { line, what }] of trials.entries()) {
-  const why = passed.has(id) ? 'makes a difference, and nobody minds' : 'never makes a difference here';
+  const why = passed.has(id) ? 'no life minds' : 'never makes a difference here';
   console.log(`${String(line).padStart(4)}  ${what}\n      ${heldBy.get(id) ?? `— ${why}`}`);
 }
 console.log(`\n${trials.length} conditions, ${heldBy.size} of them held by ${tests}`);

@@ -144,7 +144,8 @@ export function openStandingApprovals(
     const source = { documentId, runId: null };
     const isThere = item.candidateType !== 'scene' || approved.some(({ title }) => hasSceneOf(source, title));
     // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
-    const isComplete = (isWritten && isThere && !provesMore && !lacksSomebody(item, approved)) || isDeleted(approved);
+    const isGone = isDeleted(approved);
+    const isComplete = isGone || (isWritten && isThere && !provesMore && !lacksSomebody(item, approved));
     const waiting = approved.filter(
       (one) =>
         one.promotedAt === null &&
@@ -155,7 +156,8 @@ export function openStandingApprovals(
     const replaces = (yield* ofThisBook(waiting)).map(({ id }) => id);
     // What waits for the sake of another book is promoted there.
     const ofOthers = waiting.filter(({ id }) => !replaces.includes(id));
-    const { status, promotedAt } = approved.find((one) => !ofOthers.includes(one)) ?? approved[0];
+    const mayStand = (one: IngestionCandidate): boolean => (isGone ? one.promotedAt !== null : !ofOthers.includes(one));
+    const { status, promotedAt } = approved.find(mayStand) ?? approved[0];
     return { status, promotedAt: isComplete ? promotedAt : null, replaces };
   }
 

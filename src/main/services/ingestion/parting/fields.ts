@@ -173,13 +173,16 @@ export function partField(place: FactField, { standing, names, ownerOf, returnin
     });
   const lastOf = (name: string): Said | undefined => values.find(({ owners }) => owners.has(name))?.said;
   const home = names.find((name) => lastOf(name)) ?? keeper;
+  // The version that another world has of the one subject is the keeper's.
+  const hasPlace = (name: string): boolean =>
+    name === keeper || placeOf(name).subjectRef !== placeOf(keeper).subjectRef;
 
   return () => {
     fileFact(fact, placeOf(home));
     if (home !== keeper) writeField(placeOf(keeper), '');
     for (const name of names) {
       const said = lastOf(name);
-      if (!said || (name === home && said.recordId === null)) continue;
+      if (!said || !hasPlace(name) || (name === home && said.recordId === null)) continue;
       if (name !== home) archiveOther(placeOf(name), said.assertedValue);
       const passages = [...said.evidence, ...said.context].filter((passage) => ownerOf(passage) === name);
       say(placeOf(name), said, passages);

@@ -73,7 +73,10 @@ export function authorHeldFields(
 function listedIn(one: IngestionCandidate, field: string): unknown[] {
   const told = holdsNames(one.candidateType, field) ? finishAtOnce(openDraftNames(one.documentId)).toldNow(one) : one;
   const [entries, world] = [asList(told.payload[field]), worldOf(one)];
-  return world === null ? entries : [...entries, ...entries.map((entry) => composeVariantKey(asText(entry), world))];
+  if (world === null) return entries;
+  // A version keeps its name when her own character gets another.
+  const called = [...entries, ...asList(one.payload[field])];
+  return [...entries, ...called.map((entry) => composeVariantKey(asText(entry), world))];
 }
 
 /** Others had told of it first, and now her own text does. */

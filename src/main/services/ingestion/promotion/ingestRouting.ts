@@ -1,5 +1,5 @@
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
-import { composeVariantKey, variantLabelOf } from '../../../../shared/records/variantNames';
+import { composeVariantKey, variantBaseName, variantLabelOf } from '../../../../shared/records/variantNames';
 import { stampSubjectCanon } from '../../../db/database';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { characterRefExists } from '../../../db/queries/records/characters/characterRefs';
@@ -58,7 +58,8 @@ function variantFor(name: string, documentId: string | null): { label: string; k
   const label = characterRefExists(composeVariantKey(name, own)) ? own : worldLabelOf(firstDraftOf(documentId));
   const key = composeVariantKey(name, label);
   if (characterRefExists(key)) return { label, key };
-  const hasOldName = (one: string): boolean => variantLabelOf(one) === label && characterRefExists(one);
+  const hasOldName = (one: string): boolean =>
+    variantLabelOf(one) === label && characterRefExists(one) && !characterRefExists(variantBaseName(one));
   return { label, key: listVariantLinksFor(name).find(hasOldName) ?? latestName('character', key) };
 }
 
@@ -69,8 +70,13 @@ export function decideCharacterRoute(name: string, documentId: string | null, di
   }
   const { label, key } = variantFor(name, documentId);
   const exists = characterRefExists(key);
-  // Also where she has deleted her own: it isn't for another world to bring them back.
-  if (exists && listEntityVariants('character', key).includes(name)) {
+  // Also where she has deleted her own: it isn't for another world to bring them back. Whom that world alone has told of is its
+  // own, though she has made another heroine of the name since.
+  if (
+    exists &&
+    key !== name &&
+    (isOnlyOf(label, 'character', key) || listEntityVariants('character', key).includes(name))
+  ) {
     return { kind: 'variant', ref: key, base: name, label, exists };
   }
   if (!characterRefExists(name) || isOnlyOf(label, 'character', name)) {

@@ -1,3 +1,5 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { orderedPair } from '../../../../shared/records/variantGroups';
 import { composeVariantKey } from '../../../../shared/records/variantNames';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
@@ -6,6 +8,7 @@ import { listSettledFields } from '../../../db/queries/facts/bibleFacts';
 import { listNamesOutsideCanon } from '../../../db/queries/facts/subjectQueue';
 import { deleteProfileRow, getProfileRow, insertProfileRow } from '../../../db/queries/identity/profileRows';
 import { getCandidate, listDecided } from '../../../db/queries/ingestion/candidates';
+import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { upsertVariantLink } from '../../../db/queries/records/variants/entityVariants';
 import { moveNameForGood } from '../../identity/identityMerge';
@@ -32,10 +35,14 @@ export function partByWorld<One extends Approved>(batch: readonly One[]): { here
   return parts;
 }
 
-/** The world that a character is of, unless another text has told of them, or she has ruled on them or written of them. */
-function worldBehind(name: string): string | null {
+/**
+ * The world that a character is of, unless another text has told of them, or she has ruled on them or written of them. It tells
+ * of them by the names that they had then.
+ */
+function worldBehind(name: string, formerNames: readonly string[]): string | null {
   if (!isUnruled('character', name)) return null;
-  const worlds = listDecided('character', name).flatMap((one) => (one.promotedAt ? [worldOf(one)] : []));
+  const told = [name, ...formerNames].flatMap((each) => listDecided('character', each));
+  const worlds = told.flatMap((one) => (one.promotedAt ? [worldOf(one)] : []));
   const first = worlds.includes(null) ? null : worlds.at(-1);
   return first && listSettledFields('character', name).length === 0 ? first : null;
 }
@@ -72,7 +79,11 @@ function listNamed({ id }: Approved, isAskedFor: (name: string) => boolean): str
 
 /** Makes room for the characters of whom these tell. Answers whether anybody moved, and the graph has to be filled anew. */
 export function freeNamesFor(here: readonly Approved[]): boolean {
-  const worlds = new Map(listNamesOutsideCanon('character').map((name) => [name, worldBehind(name)]));
+  const former = groupBy([...survivingNames(listMergeCanonicals('character'))], ([, now]) => now);
+  const formerNames = (name: string): string[] => (former.get(name) ?? []).map(([old]) => old);
+  const worlds = new Map(
+    listNamesOutsideCanon('character').map((name) => [name, worldBehind(name, formerNames(name))]),
+  );
   const isElsewhere = (name: string): boolean => Boolean(worlds.get(name));
   if (![...worlds.keys()].some(isElsewhere)) return false;
   const isCharacter = ({ candidateType }: Approved): boolean => candidateType === 'character';

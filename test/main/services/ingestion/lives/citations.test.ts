@@ -68,6 +68,16 @@ const place = async () => {
 
 leadLives([
   {
+    life: 'what she has cut from book one is quoted no longer, once another book says so again',
+    evenings: [
+      'Storm: Wren is free. / Mill / Ford',
+      'Inn: Wren is captive. / Quay / Well',
+      'Storm: It rained. / Mill / Ford',
+      'Lane: Again, Wren is free. / Weir / Lock',
+    ],
+    cites: { 'Wren is free.': 'Again, Wren is free.' },
+  },
+  {
     life: 'whoever is free again is so by every book that says it, and by the last draft of each',
     evenings: [
       'Storm: Wren is free. / Mill / Ford',

@@ -27,6 +27,9 @@ import { extract, isConcluded, KEYS, LISTS, readAll, sentencesOf, type Told } fr
  *     asked: 'Wren is alive.',       what waited for her on the last evening, and nothing else ('' for nothing)
  *     bible: 'Wren is alive.' }      what the bible says in the end
  *
+ * A text with other chapters is another book: 'Storm / Mill / Ford' is her first novel, and 'Inn / Quay / Well' the next. "Again,"
+ * and "Still," are only other words for the same. `asked` goes by the last text that she has handed in.
+ *
  * `sentences.ts` lists what a sentence can tell, and `acts.ts` what else she may do on an evening.
  */
 
@@ -95,12 +98,7 @@ interface Life {
 let evenings = 0;
 
 const say = (candidateType: string, payload: object): string =>
-  JSON.stringify([
-    candidateType,
-    ...Object.entries(payload)
-      .filter(([field]) => !KEYS.includes(field))
-      .sort(),
-  ]);
+  JSON.stringify([candidateType, ...Object.entries(payload).sort()]);
 
 export const listWaiting = (): string[] =>
   listCandidatesByStatus('pending')

@@ -165,7 +165,7 @@ leadLives([
       "… / Ford: Beth is well. The will's known by: Beth. / Quay",
       cast('Eliza'),
     ],
-    asked: "Beth is well. The will's known by: Beth.",
+    asked: "Eliza is well. The will's known by: Beth.",
     bible: "Eliza is well. Eliza has the ring. The will's known by: Eliza.",
   },
   {
