@@ -69,15 +69,15 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   }
 
   /**
-   * Each book has a "3 May" of its own, and who is no more than dreamt dead in one may die in the next. What she has refused of
-   * somebody else's text may be true once she writes it herself.
+   * Each book has a "3 May" of its own, and whoever she knows and is no more than dreamt dead in one may die in the next. Who is
+   * nobody in one is nobody in the next. What she has refused of somebody else's text may be true once she writes it herself.
    */
-  function countsHere(one: IngestionCandidate): boolean {
+  function countsHere(one: IngestionCandidate, isKnown: boolean): boolean {
     const isScene = one.candidateType === 'scene';
     if (!isRefused(one) && !isScene) return true;
     const other = book === null ? null : getBookOfText(one.documentId);
     const isElsewhere = other !== null && other !== book;
-    const mayComeTrue = isScene || changingFields(one.candidateType).some((field) => field in one.payload);
+    const mayComeTrue = isScene || (isKnown && changingFields(one.candidateType).some((field) => field in one.payload));
     return !(isElsewhere && mayComeTrue) && ['canon', disposition].includes(resolveIngestDisposition(one));
   }
 
@@ -96,8 +96,9 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   function isRefusedIn(decided: readonly IngestionCandidate[], among: typeof decided, said: ExtractedItem['payload']) {
     const refused = among.filter(isRefused);
     const [first] = decided.filter(isRefused).sort((one, other) => one.updatedAt.localeCompare(other.updatedAt));
-    const kept = first && payloadOf(names, asFound(first));
-    const rationale = underNames(names, first?.rationale ?? '');
+    const seen = first && refused.includes(first) ? first : undefined;
+    const kept = seen && payloadOf(names, asFound(seen));
+    const rationale = underNames(names, seen?.rationale ?? '');
     return Object.entries(said).every(
       ([field, value]) =>
         isToldIn(refused, { [field]: value }) ||
@@ -133,7 +134,8 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const { found, rulings: all } = isLink
       ? yield* links.listRulings(named)
       : { found: named, rulings: listRulings(named, item.title) };
-    const rulings = all.filter(countsHere);
+    const isKnown = !all.every(isRefused);
+    const rulings = all.filter((one) => countsHere(one, isKnown));
     const asNew = () => ({ item: withReason(found, sayFormerName(found, names)), ruling: null });
     if (rulings.length === 0) return asNew();
     const refusal = yield* findRefusal(found, rulings);

@@ -1,6 +1,7 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
-import { asList } from '../../../../shared/common/unknownValues';
+import { asList, asText } from '../../../../shared/common/unknownValues';
+import { isCatalogued } from '../../../../shared/facts/bibleFields';
 import { spellingForm } from '../../../../shared/identity/names';
 import { BLOCKED_STATUS, type IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
@@ -13,7 +14,8 @@ import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { findOtherDrafts } from '../chapters/revisions';
 import { asFound, isCorrected, without } from '../findings/corrections';
-import { isSamePayload, isSameValue } from '../findings/itemMerge';
+import { isSamePayload, isSameValue, type Named } from '../findings/itemMerge';
+import { KEYED, storedRowOf } from '../findings/recordFields';
 import { holdsNames } from '../names/currentNames';
 import type { DraftNames } from '../names/earlierNames';
 import { hasSceneOf } from '../names/sceneNames';
@@ -49,11 +51,18 @@ export function withoutFields<Said extends Pick<Told, 'payload' | 'fields'>>(sai
   return { ...said, payload, fields: (said.fields ?? []).filter(({ field }) => isOpen(field)) };
 }
 
+function isInBible({ candidateType: type, title, payload }: Named): boolean {
+  const keys = KEYED[type]?.map((key) => asText(payload[key]));
+  return isCatalogued(type) && storedRowOf(type, keys?.join('|') ?? title) !== undefined;
+}
+
 /** Tells what she has deleted from the bible since she approved it: the facts of a record outlive it. */
-function openDeleted(): (approved: readonly IngestionCandidate[]) => boolean {
+function openDeleted(): (approved: readonly IngestionCandidate[], now: Named) => boolean {
   let subjects: Map<string, FactField[]> | undefined;
   const exists = subjectExistsCheck();
-  return (approved) => {
+  return (approved, now) => {
+    // Whom she has entered anew has none of those facts. And looking through all of them takes half a second.
+    if (isInBible(now)) return false;
     const cited = (): string[] => [...listCitedCandidates()].flatMap((id) => id ?? []);
     subjects ??= groupBy(listFieldsQuoting(cited()), ({ candidateId }) => candidateId);
     const told = approved.flatMap(({ id }) => subjects?.get(id) ?? []);
@@ -144,7 +153,7 @@ export function openStandingApprovals(
     const source = { documentId, runId: null };
     const isThere = item.candidateType !== 'scene' || approved.some(({ title }) => hasSceneOf(source, title));
     // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
-    const isGone = isDeleted(approved);
+    const isGone = isDeleted(approved, toldNow(item));
     const isComplete = isGone || (isWritten && isThere && !provesMore && !lacksSomebody(item, approved));
     const waiting = approved.filter(
       (one) =>

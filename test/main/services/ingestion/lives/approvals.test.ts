@@ -54,6 +54,17 @@ leadLives([
     asked: '',
   },
   {
+    life: 'but whom she has entered anew since gets what the next draft says of them',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      remove('Wren'),
+      enter('Wren'),
+      'Storm: Again, Wren is a nurse. / Mill / Ford',
+    ],
+    asked: '',
+    bible: 'Wren is a nurse.',
+  },
+  {
     life: 'what a draft leaves as it was is nothing to promote again',
     evenings: [
       enter('Ada', 'Tom'),

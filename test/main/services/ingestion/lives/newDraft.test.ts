@@ -3,6 +3,15 @@ import { evening, leadLives, promote } from './kit';
 
 /** She corrects what she has written, and hands in the novel again. What she has decided is no question twice. */
 
+/** More than a passage holds. */
+const LATER = Array.from({ length: 8 }, (_, day) =>
+  Array.from(
+    { length: 7 },
+    (_, n) =>
+      `On day ${day} the watch of hour ${n} counted ropes and nets and sails before the lamp went out over the quay once more.`,
+  ).join(' '),
+).join('\n\n');
+
 const inOtherWords = (name: string, field: string, one: string, other: string) => ({
   life: `${name} is told of in two sentences, of which each draft quotes another (${field})`,
   evenings: [
@@ -43,6 +52,18 @@ leadLives([
       'Inn / Quay / Well: Wren must be dead.',
       'Storm: Wren is alive. / Mill / Ford: Wren is married.',
     ],
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'whoever dies at the end of a chapter is dead once that is read and approved, though her death is quoted freely',
+    evenings: [
+      `Storm / Mill: Wren is free.\n\n${LATER}\n\nWren must be dead. / Ford`,
+      evening(`Storm / Mill: Wren is married.\n\n${LATER}\n\nThen it poured. Wren must be dead. / Ford`, {
+        unheard: 'poured',
+      }),
+      '…',
+    ],
+    asked: 'Wren is dead.',
     bible: 'Wren is dead.',
   },
   {

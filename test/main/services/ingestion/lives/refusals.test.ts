@@ -87,8 +87,8 @@ leadLives([
   {
     life: 'but who is nobody in the first book is nobody in the second',
     evenings: [
-      evening("Storm: The sea's build: wide. / Mill / Ford", { answer: 'no' }),
-      "Moor: The sea's build: wide. / Well / Gate",
+      evening("Storm: The sea is a mother. The sea's build: wide. / Mill / Ford", { answer: 'no' }),
+      "Moor: The sea is a mother. The sea's build: wide. / Well / Gate",
     ],
     asked: '',
   },
