@@ -72,8 +72,9 @@ function isLastFromElsewhere(field: string, { approved, ofThisNovel }: Approvals
 function isOldDispute(field: string, found: Told, approvals: Approvals, texts: EarlierTexts): boolean {
   const ruledOn = approvals.approved.filter(({ payload }) => !isEmptyValue(payload[field]));
   const [last] = ruledOn;
+  if (!last || !hasLost(found.payload[field], last.payload[field])) return false;
   const quotes = quotesOf(field, found).map(withItsPlace);
-  if (!last || quotes.length === 0 || !hasLost(found.payload[field], last.payload[field])) return false;
+  if (quotes.length === 0) return false;
   const said = ruledOn
     .filter((one) => !hasLost(last.payload[field], one.payload[field]))
     .flatMap((one) => quotesOf(field, one).map(withItsPlace));
