@@ -14,15 +14,12 @@ import { placeTold } from '../findings/storyPlace';
  * What waits of this text from the same AI and on the same terms: as its reading brought it, or as she has changed it. Whom a
  * part of a novel tells of may wait since another was read, or the whole.
  */
-function listWaiting(documentId: string, { id, provider, disposition }: IngestionRun, models: readonly string[]) {
+function listWaiting(documentId: string, { id, disposition }: IngestionRun, models: readonly string[]) {
   // What has come over from an earlier draft still belongs to the run that found it there.
   // A chapter that came back before may hold what the novel around it tells.
   const others = [...new Set([...listTextsBeside(documentId), ...listEarlierDrafts(documentId)])];
   const runs = [documentId, ...others].flatMap(getRunsForDocument);
-  const alike = runs.filter(
-    (run) =>
-      run.provider === provider && run.disposition === disposition && modelsWithin(run.modelsUsed, readerOf(models)),
-  );
+  const alike = runs.filter((run) => run.disposition === disposition && modelsWithin(run.modelsUsed, readerOf(models)));
   const ends = new Map(alike.map((run) => [run.id, run.finishedAt ?? '']));
   const here = listCandidatesByDocument(documentId);
   const found = new Set(here.filter(({ status }) => status === 'pending').map(identityKey));
@@ -31,6 +28,7 @@ function listWaiting(documentId: string, { id, provider, disposition }: Ingestio
     ({ status, sourceChunkId, promotedAt, runId }) =>
       status === 'pending' && sourceChunkId !== null && !promotedAt && (runId === id || ends.has(runId ?? '')),
   );
+  // Older versions noted no change of what isn't quoted. Only the time tells of that.
   const isUntouched = (one: IngestionCandidate): boolean =>
     !isCorrected(one) && (one.runId === id || one.updatedAt <= (ends.get(one.runId ?? '') ?? ''));
   return { untouched: waiting.filter(isUntouched), touched: waiting.filter((one) => !isUntouched(one)) };

@@ -33,8 +33,8 @@ function* findSettled(waitingIn: readonly string[]): Steps<Settled[]> {
   const held = groupBy(listHeldCandidates(), ({ documentId }) => documentId ?? '');
   for (const documentId of new Set([...waitingIn, ...held.keys()])) {
     const names = yield* namesBefore(documentId);
-    if (names.size === 0 && !held.has(documentId)) continue;
-    const pending = waitingIn.includes(documentId) ? listPendingOf(documentId, names) : [];
+    // Where nobody has another name, there is no need to read all that waits.
+    const pending = names.size > 0 && waitingIn.includes(documentId) ? listPendingOf(documentId, names) : [];
     for (const [runId, ofRun] of groupBy([...pending, ...(held.get(documentId) ?? [])], (one) => one.runId)) {
       const rulingOn = yield* openEarlierRulings({ documentId, runId });
       for (const { id, status, ...one } of ofRun) {

@@ -170,6 +170,18 @@ leadLives([
     cites: { 'Wren is dead.': 'Wren is dead. Again, Wren is dead.' },
   },
   {
+    life: 'also where the first book has it too, and it speaks there for a trade that gave way in a merge',
+    evenings: [
+      'Storm: Ros is a spy. / Mill: Beth is a nurse. / Ford',
+      merge('Beth', 'Ros'),
+      evening('Inn: Beth is a nurse. It poured. Beth is a nurse. / Quay / Well', {
+        takes: { 'Beth is a nurse.': 'Ros is a spy.' },
+      }),
+      place,
+    ],
+    cites: { 'Ros is a spy.': 'Ros is a spy. Beth is a nurse.' },
+  },
+  {
     life: 'of two such sentences she places each',
     evenings: [
       'Storm: Wren is dead. Again, Wren is dead. It poured. Wren is dead. Again, Wren is dead. / Mill / Ford',
