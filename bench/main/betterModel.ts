@@ -49,5 +49,5 @@ export const measure = (): Promise<void> =>
       readBy('better', 'protagonist'),
     );
     if (asked.length !== 1) throw new Error('Her new role is no question.');
-    await showLongWork('… promoting what it says of her', () => runPromotion(graph));
+    await showLongWork('… promoting what it says of her', () => runPromotion(graph), 'one finding is one act');
   });
