@@ -153,6 +153,21 @@ leadLives([
     ],
   })),
   {
+    life: 'but what she had approved as news of them before she deleted them does',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      evening('Storm: Wren is a queen. / Mill / Ford', { answer: 'yes, and promotes nothing' }),
+      remove('Wren'),
+      promoteApproved,
+    ],
+    bible: 'Wren is a queen.',
+  },
+  {
+    life: 'and so does another book that says the same of them later on, once she has said yes',
+    evenings: ['Storm: Wren is a nurse. / Mill / Ford', remove('Wren'), 'Inn: Again, Wren is a nurse. / Quay / Well'],
+    bible: 'Wren is a nurse.',
+  },
+  {
     life: 'the undo of a merge gives each of another world their own trade back',
     evenings: [
       'Storm: Wren is a nurse. / Mill / Ford',

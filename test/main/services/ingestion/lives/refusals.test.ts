@@ -93,6 +93,15 @@ leadLives([
     asked: '',
   },
   {
+    life: 'a death that she has refused in her notes is no question in the novel',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      evening('Wren is dead.', { as: 'notes', answer: 'no' }),
+      '… / Inn: Wren is dead.',
+    ],
+    asked: '',
+  },
+  {
     life: 'what she has refused of a friend is a question once she writes it herself',
     evenings: [
       'Storm / Mill / Ford',
