@@ -278,6 +278,14 @@ test('whoever dies and returns is alive before and after, and dead in between', 
   expect([alive, dead, returned].map(statusIn)).toEqual(['alive', `alive ${mark}`, 'alive']);
 });
 
+test('the last word on somebody is the ghostwriter’s, though a fact still cites the book', () => {
+  const status = { subjectKind: 'character', subjectRef: 'Lowe', field: 'currentStatus' } as const;
+  const evidence = [storeText('Salt', 'Lowe was free.', 'salt').cite('free')];
+  upsertFact({ ...status, assertedValue: 'free', origin: 'revealed', confidence: 'high', evidence });
+  upsertCharacterProfile({ name: 'Lowe', currentStatus: 'dead' });
+  expect(assembleBriefFor(BRIEF_NO_TARGET, null, DEFAULT_BRIEF_OPTIONS).text).toContain('**currentStatus**: dead\n');
+});
+
 test('whoever turns out to be somebody else is until then what each false name was', () => {
   const [first, second, last] = ['almoner', 'pilgrim', 'spy'].map((occupation, at) => {
     const text = storeText(occupation, `There was the ${occupation}.`, occupation);

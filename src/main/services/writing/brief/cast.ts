@@ -147,8 +147,10 @@ function castMember(
     return namedIn ? `${name} ${laterNameMark(namedIn)}` : name;
   }
   const isLeftOut = ({ origin }: BriefFact) => origin === 'inferred' && !includeInferred;
+  // What the ghostwriter has changed in a record since has no fact of its own.
+  const isOutdated = ({ field, value }: BriefFact): boolean => !['', value.trim()].includes(textOf(profile[field]));
   const kept = facts
-    .filter((fact) => fact.inCanon && !isLeftOut(fact) && fact.value.trim() !== '')
+    .filter((fact) => fact.inCanon && !isLeftOut(fact) && fact.value.trim() !== '' && !isOutdated(fact))
     .map(({ id, field, value, origin }): BriefFact => ({ field, value, origin, toldIn: about.toldLater.get(id) }));
   // A guess is also written into the record, from where it would come back without its mark.
   const withoutGuesses: Profile = { ...profile };
