@@ -103,6 +103,15 @@ export function sourceAnswersOf({ who, name, keepSeparate, queueOwn, materialKin
   };
 }
 
+const HAND_LABELS: Record<Hand | 'ai', string> = {
+  author: 'Your own work',
+  third_party: 'Someone else’s work',
+  variant: 'A separate variant',
+  ai: 'Written by an AI',
+};
+/** What a reading took its text for; empty where nobody has said. */
+export const handLabel = (hand: string): string => HAND_LABELS[hand as Hand | 'ai'] ?? '';
+
 export const materialLabel = (kind: string): string =>
   MATERIAL_KINDS.find(({ value }) => value === kind)?.label ??
   (kind === 'paste' ? 'Read in without a file' : 'A file you read in');

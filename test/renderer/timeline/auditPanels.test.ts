@@ -36,7 +36,7 @@ beforeAll(async () => {
     ['the sea', 'Mara', 'fears', 'tide', 150],
     ['tall', 'Tobin', 'build', 'salt', 20],
   ]);
-  openRun({ id: 'reading', kind: 'ingest', documentId: 'tide' });
+  openRun({ id: 'reading', kind: 'ingest', documentId: 'tide', hand: 'third_party', materialKind: 'chapter_draft' });
 });
 afterAll(() => context.close());
 
@@ -68,6 +68,7 @@ const rowsOf = async (list: Locator) =>
 
 test('a finding that is set aside stays so through a rename, and can be put back', async () => {
   const first = await openAudit();
+  await first.shows('Someone else’s work · A returning chapter draft');
   await first.shows('From this ingest · 1');
   await first.shows('Already in the bible before this ingest · 1');
   await first.press('Not relevant');

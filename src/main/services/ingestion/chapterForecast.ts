@@ -72,10 +72,17 @@ async function forecastFrom(spine: ChapterSpine, text: StoredDocument): Promise<
   return { found: chapters.length, isSure, unusuallyLong, leaving };
 }
 
+/** Whether a book has a phrase of it. What no book has can't come back to one, whatever she calls it. */
+function* mayComeBack(text: StoredDocument): Steps<boolean> {
+  const kin = yield* listKin(text);
+  return [...kin].some(isShownInBook) || (yield* holdsTyped(text.content));
+}
+
 /** Null for what makes no book of its own. */
 export async function forecastChapters(text: StoredDocument): Promise<ChapterForecast | null> {
   const { id, content, kind } = text;
-  if (isBesideTheBook(kind) || kind === CHAPTER_DRAFT || isShownInBook(id)) return null;
+  if (isBesideTheBook(kind) || isShownInBook(id)) return null;
+  if (kind === CHAPTER_DRAFT && (await finishInSlices(mayComeBack(text)))) return null;
   const byHeadings = detectChapters(content);
   if (byHeadings.confidence === 'high' && !(await finishInSlices(holdsTyped(content)))) {
     const forecast = await forecastFrom(byHeadings, text);

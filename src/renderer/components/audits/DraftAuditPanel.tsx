@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { standingFindings } from '../../../shared/audits/draftAudit/standing';
 import { counted } from '../../../shared/common/counted';
 import { groupBy } from '../../../shared/common/groupBy';
+import { handLabel, materialLabel } from '../../../shared/ingestion/sourceAnswers';
 import type { Auditor, DraftAudit, DraftFinding, FindingScope } from '../../../shared/types/audits/audit';
 import { type FindingDismissals, useFindingDismissals } from '../../hooks/useFindingDismissals';
 import { DismissedDrawer } from '../shared/findings/DismissedDrawer';
@@ -108,7 +109,7 @@ function Head({ audit: { summary, readiness, run, warnings } }: { audit: DraftAu
       <p>
         <strong className="font-semibold text-text-strong">{`${summary.ranChecks} of ${readiness.length} checks ran`}</strong>
         {run && (
-          <span className="text-muted">{` · ${run.hand || 'unstated hand'} · ${run.materialKind || 'unstated material'}`}</span>
+          <span className="text-muted">{` · ${handLabel(run.hand) || 'unstated hand'} · ${run.materialKind ? materialLabel(run.materialKind) : 'unstated material'}`}</span>
         )}
       </p>
       {warnings.length > 0 && (

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { inQuotes } from '../../../../shared/common/inQuotes';
 import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
 import { fieldLabel } from '../../../../shared/history/fieldLabels';
-import { dotted } from '../../../../shared/history/historyWords';
+import { dotted, stampInWords } from '../../../../shared/history/historyWords';
 import type { RatificationRow } from '../../../../shared/types/facts/facts';
 import { isHistoryKind } from '../../../../shared/types/facts/history';
 import type { SubjectQueueRow } from '../../../../shared/types/facts/subjectQueue';
@@ -34,7 +34,12 @@ const FactText = memo(({ row, attribution }: { row: RatificationRow; attribution
         {!ratified && <Badge hint="Provisional — not yet vouched for.">PROVISIONAL</Badge>}
         <UnsupportedBadge verdict={row.supportWithdrawn} citations={row.evidenceCount} />
         {ratifiedBy && (
-          <span>{dotted(`${ratified ? 'ratified' : 'un-ratified'} by ${ratifiedBy}`, ratifiedAt?.slice(0, 10))}</span>
+          <span>
+            {dotted(
+              `${ratified ? 'ratified' : 'un-ratified'} by ${stampInWords(ratifiedBy)}`,
+              ratifiedAt?.slice(0, 10),
+            )}
+          </span>
         )}
         {stale && (
           <Badge tone="danger" hint="The bible's value has changed since this provenance was recorded.">
@@ -115,7 +120,9 @@ export function SubjectRow({ row }: { row: SubjectQueueRow }) {
       </RowHead>
       {preview && <Clamped text={preview} />}
       {canonSetBy && (
-        <p className="text-xs text-muted">{dotted(`canon set by ${canonSetBy}`, canonSetAt?.slice(0, 10))}</p>
+        <p className="text-xs text-muted">
+          {dotted(`canon set by ${stampInWords(canonSetBy)}`, canonSetAt?.slice(0, 10))}
+        </p>
       )}
     </div>
   );

@@ -8,7 +8,7 @@ export interface Column<Row> {
 }
 
 const cellLook = ({ numeric }: { numeric?: boolean }): string =>
-  `px-3 py-2 align-baseline ${numeric ? 'text-right whitespace-nowrap tabular-nums' : 'text-left'}`;
+  `px-2 py-2 align-baseline @md:px-3 ${numeric ? 'text-right whitespace-nowrap tabular-nums' : 'text-left'}`;
 
 /**
  * Figures to compare, with the first column naming the row. It draws every row: what the author works through, or what
@@ -27,7 +27,7 @@ export function Table<Row>({
 }) {
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls has to be reached by keyboard
-    <section aria-label={label} tabIndex={0} className="max-h-[70dvh] overflow-auto">
+    <section aria-label={label} tabIndex={0} className="@container max-h-[70dvh] overflow-auto">
       <table aria-label={label} className="w-full border-separate border-spacing-0 text-sm">
         <thead>
           <tr>

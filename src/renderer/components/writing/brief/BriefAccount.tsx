@@ -16,7 +16,20 @@ import { CollectedBlock } from './CollectedBlock';
 
 const COLUMNS: Column<BriefSectionMeasure>[] = [
   { heading: 'Section', cell: ({ section }) => BRIEF_SECTION_LABEL[section] },
-  { heading: 'Rows', numeric: true, cell: ({ rows, omitted }) => (omitted ? `${rows} (+${omitted} left out)` : rows) },
+  {
+    heading: 'Rows',
+    numeric: true,
+    // It breaks where the room is narrow: the last column would be pushed out of view.
+    cell: ({ rows, omitted }) =>
+      omitted ? (
+        <span className="whitespace-normal">
+          {`${rows} (+${omitted} `}
+          <span className="whitespace-nowrap">left out)</span>
+        </span>
+      ) : (
+        rows
+      ),
+  },
   { heading: 'Characters', numeric: true, cell: ({ characters }) => characters.toLocaleString() },
   { heading: '≈ tokens', numeric: true, cell: ({ estimatedTokens }) => estimatedTokens.toLocaleString() },
 ];

@@ -51,9 +51,13 @@ test('the price sheet knows which chapters a reading will find', async () => {
   const titled = written.map((title) => `${title}\n\n${proseOf(title)}`).join('\n\n');
   expect(await chaptersIn(titled)).toMatchObject({ found: 0, isSure: false });
   expect(await chaptersIn(titled, 'notes')).toBeNull();
+  // It was read before, but no book has it, so there is none that it could come back to.
+  await read(proseOf('Storm'));
+  expect(await chaptersIn(proseOf('Storm 2'), 'chapter_draft')).toMatchObject({ found: 0 });
   const { id } = createBook({ title: 'Salt', number: 1 });
   for (const title of written) updateSectionBody(createAuthoredSection(id, title).id, proseOf(title));
   expect(await chaptersIn(titled)).toMatchObject({ found: 2, isSure: true });
+  expect(await chaptersIn(proseOf('Storm 2'), 'chapter_draft')).toBeNull();
 });
 
 const paragraphs = Array.from(
