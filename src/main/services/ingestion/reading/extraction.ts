@@ -8,7 +8,6 @@ import { getDocument, listEarlierDrafts, listRevisedTexts } from '../../../db/qu
 import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
-  insertCandidate,
   listCandidatesByDocument,
 } from '../../../db/queries/ingestion/candidates';
 import {
@@ -28,7 +27,7 @@ import { checkSearch } from '../../series/seriesSwitch';
 import { readInSlices } from '../../tasks/readInSlices';
 import { withPurpose } from '../batchPurpose';
 import { chunksOf, joinWaiting } from '../earlierFindings/joinWaiting';
-import { findToldBeside } from '../earlierFindings/toldBeside';
+import { withToldBeside } from '../earlierFindings/toldBeside';
 import { isCorrected } from '../findings/corrections';
 import { identityKey } from '../findings/itemMerge';
 import { resolveIngestDisposition } from '../ingestDisposition';
@@ -188,7 +187,7 @@ function clearEarlierReading(
       ? deletePendingCandidatesForModels(chunkIds, readerModels, among)
       : deletePendingCandidatesByChunks(chunkIds, among);
   };
-  const cleared = clear(whole) + clear(half, toldAgain);
+  const cleared = clear(whole) + clear(answers, toldAgain);
   if (cleared > 0) console.log(`[extraction] idempotency: cleared ${cleared} prior PENDING candidate(s).`);
 }
 
@@ -285,11 +284,13 @@ async function replaceReading(
   const goesOn = (answers.length > 0 || plan.comesBack) && plan.kept.length > 0 && !options.keepPriorReadings;
   const isOnOtherTerms = goesOn && openOtherTerms(documentId, options.runId ?? null);
   const known = isOnOtherTerms ? plan.kept.filter((answer) => !isOnOtherTerms(answer)) : [];
-  const extractions = inTextOrder(documentId, bestOfEach([...known, ...answers]));
+  const own = inTextOrder(documentId, bestOfEach([...known, ...answers]));
+  // As long as a passage has no answer, it may hold the last word itself.
+  const isRead = own.length === plan.worthy && !options.keepPriorReadings;
+  const extractions = isRead
+    ? await readInSlices(() => withToldBeside(documentId, own, () => answersBeside(documentId, options)))
+    : own;
   const idsOf = (some: readonly ChunkExtraction[]) => some.map(({ id }) => id);
-
-  const part = { documentId, runId: options.runId ?? null, read: new Set(idsOf(extractions)) };
-  const toldBeside = await readInSlices(() => findToldBeside(part, () => answersBeside(documentId, options)));
 
   function withdraw() {
     const earlierIds = known.length > 0 ? waitingIds(documentId) : undefined;
@@ -318,7 +319,6 @@ async function replaceReading(
     const run =
       (isPart || listTextsBeside(documentId).length > 0) && !options.keepPriorReadings && getRun(options.runId ?? '');
     if (!run) return undefined;
-    for (const one of toldBeside) insertCandidate(one);
     return joinParts(documentId, run, options);
   }
 

@@ -121,9 +121,9 @@ test('a part of the novel that comes back asks only about what it says anew', as
     { text: novel('Well', 'Inn 2'), asks: ['clerk'] },
     { text: novel('Storm 2', 'Tower'), asks: ['baker'] },
     { text: novel('Inn', 'Quay 4', 'Bridge'), asks: [] },
-    // Nobody calls him a baker any more.
-    { text: novel('Storm 3', 'Tower'), asks: [] },
-    { text: novel('Inn', 'Quay 5', 'Bridge'), asks: ['pilot'] },
+    // Nobody calls him a baker any more, so what another part says stands.
+    { text: novel('Storm 3', 'Tower'), asks: ['pilot'] },
+    { text: novel('Inn', 'Quay 5', 'Bridge'), asks: [] },
   ]) {
     const { asked } = await readAndApprove(text, told);
     await runPromotion(graph);

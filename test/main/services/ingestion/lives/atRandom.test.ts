@@ -24,7 +24,17 @@ const SUBJECTS = [
   ['The fire is active.', 'The fire is dormant.', 'The fire is resolved.'],
   ['The will is concealed.', 'The will is suspected.', 'The will is exposed.'],
 ];
-const DEEDS = ['writes on', 'writes on', 'rewrites', 'rewords', 'cuts', 'hands in one', 'reads again', 'asks another'];
+const DEEDS = [
+  'writes on',
+  'writes on',
+  'rewrites',
+  'rewords',
+  'cuts',
+  'hands in one',
+  'rewrites one',
+  'reads again',
+  'asks another',
+];
 
 interface Chapter {
   title: string;
@@ -61,8 +71,9 @@ async function leadAtRandom(seed: number): Promise<string | undefined> {
     if (deed === 'rewrites') chapter.told = [tell()];
     if (deed === 'rewords') chapter.told.push(`It rained ${at} times.`);
     if (deed === 'cuts' && book.length > 2) book.splice(below(book.length), 1);
-    if (deed === 'hands in one') {
-      chapter.told.push(tell());
+    if (deed === 'hands in one') chapter.told.push(tell());
+    if (deed === 'rewrites one') chapter.told = oneIn(2) ? [`It rained ${at} times.`] : [tell()];
+    if (deed.endsWith(' one')) {
       [outline, from] = [outlineOf([chapter]), book.indexOf(chapter) + 1];
     }
     outline ||= outlineOf(book);
