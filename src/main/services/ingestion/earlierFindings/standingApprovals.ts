@@ -51,7 +51,7 @@ export function withoutFields<Said extends Pick<Told, 'payload' | 'fields'>>(sai
   return { ...said, payload, fields: (said.fields ?? []).filter(({ field }) => isOpen(field)) };
 }
 
-function isInBible({ candidateType: type, title, payload }: Named): boolean {
+export function isInBible({ candidateType: type, title, payload }: Named): boolean {
   const keys = KEYED[type]?.map((key) => asText(payload[key]));
   return isCatalogued(type) && storedRowOf(type, keys?.join('|') ?? title) !== undefined;
 }
@@ -209,5 +209,5 @@ export function openStandingApprovals(
     return { item, ruling: isRepeated ? { ...ruling, ...SET_ASIDE } : ruling };
   }
 
-  return { ofThisNovel, underApprovals };
+  return { texts, ofThisNovel, underApprovals };
 }

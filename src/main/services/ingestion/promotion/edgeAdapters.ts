@@ -59,7 +59,7 @@ function missingCharacters(...ends: CharacterRoute[]): string {
   }
   return ends
     .flatMap((end) => (end.kind === 'variant' || characterRefExists(end.ref) ? [] : describe(end.ref)))
-    .join('; ');
+    .join(' and ');
 }
 
 type Refusal = [reason: string, detail: string];
@@ -68,7 +68,10 @@ type Refusal = [reason: string, detail: string];
 function endRefusal(...ends: CharacterRoute[]): Refusal | null {
   for (const end of ends) if (end.kind === 'decline') return ['variant-collision', end.reason];
   const missing = missingCharacters(...ends);
-  return missing ? ['unresolvable-ref', missing] : null;
+  if (!missing) return null;
+  // She may have refused them, and then it would wait for ever.
+  const wayOut = 'Create them and promote again, or reject what you have approved about them.';
+  return ['unresolvable-ref', `There is ${missing}. ${wayOut}`];
 }
 
 function writeIfCitable(

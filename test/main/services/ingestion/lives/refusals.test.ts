@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { listCandidatesByStatus } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { cites, correct, enter } from './acts';
-import { evening, leadLives } from './kit';
+import { evening, leadLives, promote } from './kit';
 
 /** What she has refused stays refused, and keeps back nothing else. */
 
@@ -12,6 +12,11 @@ const about = (n: number): string =>
     .join(' ');
 
 const PLAN = Array.from({ length: 20 }, (_, n) => `On day ${n} they row out to rock ${n} to count gulls.`).join(' ');
+
+/** A reading takes her for dead who only sleeps. */
+const misheard = (outline: string, how: Parameters<typeof evening>[1] = {}) =>
+  evening(outline, { takes: { 'Wren slept like the dead.': 'Wren is dead.' }, ...how });
+const SLEEPS = '… / Quay: Wren slept like the dead. / Inn';
 
 leadLives([
   {
@@ -84,6 +89,67 @@ leadLives([
     asked: "Wren is dead. Wren's build: tall.",
     bible: 'Wren is dead.',
   },
+  ...[
+    { comes: 'in a new draft', next: [misheard('… / Well: Wren is dead.')] },
+    { comes: 'by itself', next: [evening('Well: Wren is dead.', { from: 6 })] },
+    {
+      comes: 'while other news waits',
+      next: [misheard("… / Gate: Wren's age: 40.", { answer: 'later' }), misheard('… / Well: Wren is dead.')],
+      more: " Wren's age: 40.",
+    },
+  ].map(({ comes, next, more = '' }) => ({
+    life: `and who was only misheard to be dead may die in a later chapter of the same book, which comes ${comes}`,
+    evenings: [
+      evening('Storm: Wren is alive. / Mill / Ford', { answer: 'yes, and promotes nothing' }),
+      misheard(SLEEPS, { answer: 'no' }),
+      ...next,
+    ],
+    asked: `Wren is dead.${more}`,
+    bible: 'Wren is dead.',
+  })),
+  {
+    life: 'also where a better model finds her death in a passage that had her alive, and was read before',
+    evenings: [
+      evening('Storm / Mill / Ford: Wren is alive. Then, Wren is dead.', { overlooked: 'is dead' }),
+      misheard(SLEEPS, { overlooked: 'is dead', answer: 'no' }),
+      misheard('…', { model: 'better' }),
+    ],
+    asked: 'Wren is dead.',
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'and the chapter in which that was misheard is no question afterwards',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      misheard(SLEEPS, { answer: 'no' }),
+      evening('Well: Wren is dead.', { from: 6 }),
+      misheard('Quay: It rained. Wren slept like the dead.', { from: 4 }),
+    ],
+    asked: '',
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'and where she had put the misheard death right on its card: she is asked, and her word stays',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      misheard(SLEEPS, { answer: 'later' }),
+      correct('Wren', { currentStatus: 'asleep' }),
+      promote,
+      misheard('… / Well: Wren is dead.'),
+    ],
+    asked: 'Wren is dead.',
+    bible: 'Wren is asleep.',
+  },
+  ...['Wren is dead. Again, Wren is dead.', 'Wren seems dead.', 'Wren must be dead.'].map((told) => ({
+    life: `but no word that she has seen is a question again, whatever is written around it: ${told}`,
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      evening(`… / Quay: ${told} / Inn`, { overlooked: 'Again', answer: 'no' }),
+      evening(`Storm: Wren is alive. / Mill / Ford / Quay: It rained. ${told} / Inn`),
+    ],
+    asked: '',
+    bible: 'Wren is alive.',
+  })),
   {
     life: 'but who is nobody in the first book is nobody in the second',
     evenings: [
@@ -169,6 +235,15 @@ leadLives([
     bible: 'Ada loves Tom dearly since May.',
   },
   {
+    life: 'nor does other news of somebody whom she has entered herself',
+    evenings: [
+      enter('Wren'),
+      evening("Storm: Wren's build: thin. / Mill / Ford", { answer: 'no' }),
+      "Storm: Wren's build: thin. / Mill / Ford: Wren's age: 40.",
+    ],
+    asked: "Wren's age: 40.",
+  },
+  {
     life: 'a tie that she has corrected, and refused after all, comes back as her text tells it',
     evenings: [
       enter('Ada', 'Tom', 'Zed'),
@@ -180,6 +255,20 @@ leadLives([
     asked: 'Ada loves Tom madly.',
     bible: 'Ada loves Tom madly.',
   },
+  ...[
+    { by: 'names', swap: [correct('Ann', { name: 'Beth' }), correct('Beth', { name: 'Ann' })] },
+    { by: 'titles', swap: [correct('Ann', {}, 'Zed'), correct('Beth', {}, 'Ann'), correct('Zed', {}, 'Beth')] },
+  ].map(({ by, swap }) => ({
+    life: `two sisters whom she has put right on their cards are not mixed up again by the next draft (${by})`,
+    evenings: [
+      evening('Storm: Ann is ill. Beth is old. / Mill', { answer: 'later' }),
+      ...swap,
+      promote,
+      "… / Ford: Ann's build: tall.",
+    ],
+    asked: "Ann's build: tall.",
+    bible: 'Beth is ill. Ann is old.',
+  })),
   {
     life: 'she finds a refusal once in each draft, however often that was read',
     evenings: [

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import {
+  countApprovedUnpromoted,
   listCandidatesByStatus,
   updateCandidateStatusBulk,
 } from '../../../../../src/main/db/queries/ingestion/candidates';
@@ -11,7 +12,7 @@ import type { GraphClient } from '../../../../../src/main/services/graph/GraphCl
 import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import type { FieldProvenanceEntry } from '../../../../../src/shared/types/ingestion/extraction';
-import { enter, merge } from './acts';
+import { enter, merge, rule } from './acts';
 import { evening, leadLives, promote } from './kit';
 
 /** What joins two: people, a character and a skill, a place and the one that it lies in. */
@@ -90,6 +91,24 @@ leadLives([
       promote,
     ],
     bible: 'Ada loves Zed dearly. Ben can swim well.',
+  },
+  {
+    life: 'a tie to somebody whom she has refused is held back, until she refuses it too, as she is told',
+    evenings: [
+      enter('Ada'),
+      evening('Storm: Ada loves Zed dearly. Zed is ill. / Mill / Ford', { answer: 'later' }),
+      rule('Zed', 'rejected'),
+      rule('Ada and Zed', 'approved'),
+      heldBack('no character named "Zed". Create them and promote again, or reject what you have approved'),
+      () =>
+        updateCandidateStatusBulk(
+          listCandidatesByStatus('approved').map(({ id }) => id),
+          'rejected',
+        ),
+      'Storm: Ada loves Zed dearly. Zed is ill. It rained. / Mill / Ford',
+      () => expect(countApprovedUnpromoted()).toBe(0),
+    ],
+    asked: '',
   },
   {
     life: 'a kind of tie that a model has made up is held back',
