@@ -282,6 +282,12 @@ test.each([
     mill: 'Mill',
     says: 'stays beside the book',
   },
+  {
+    comes: 'a chapter with three new ones behind it, without headings',
+    text: ['Mill', 'Gate', 'Quay', 'Bridge'].map(proseOf).join(' '),
+    mill: 'Mill',
+    says: 'stays beside the book',
+  },
   { comes: 'a chapter of no book', text: proseOf('Gate'), mill: 'Mill', says: 'makes no book' },
 ])('where $comes comes back by itself, she is told what became of it', async ({ text, mill, says }) => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
@@ -290,6 +296,31 @@ test.each([
   const { chapters } = await runIngestionFunnel(input, engines);
   expect(told()).toEqual(['Storm', 'Tower', mill, 'Ford']);
   expect(chapterNews(chapters).join(' ')).toContain(says);
+});
+
+/** The same two pictures stand above scenes of several chapters. */
+const withPictures = (text: string, ...scenes: string[]): string =>
+  scenes.reduce((all, scene, at) => all.replace(scene, `Here is picture ${at} of the harbour at night. $&`), text);
+const MILL = withPictures(
+  proseOf('Mill'),
+  'Behind the Mill they counted lantern 5 ',
+  'Behind the Mill they counted lantern 8 ',
+);
+const LONG_INN = withPictures(
+  ['Inn', 'Quay', 'Well'].map(proseOf).join(' '),
+  'Behind the Inn they counted lantern 1 ',
+  'Behind the Well they counted lantern 28 ',
+);
+
+test.each([
+  { comes: 'a chapter', text: `II. Mill\n\n${MILL.replace('lantern 20', 'barrel 20')}`, isInBook: true },
+  { comes: 'half a chapter', text: `II. Mill\n\n${MILL.slice(0, 1200)}` },
+  { comes: 'a short chapter with the long one behind it', text: `${MILL} ${LONG_INN}` },
+])('where several chapters have the same pictures, $comes has its own place or none', async ({ text, isInBook }) => {
+  const chapters = [novel('Storm'), `II. Mill\n\n${MILL}`, `III. Inn\n\n${LONG_INN}`];
+  await read(chapters.join('\n\n'));
+  await read(text, { materialKind: 'chapter_draft', runId: 'run' });
+  expect(exported()).toEqual([`${(isInBook ? chapters.with(1, text) : chapters).join('\n\n')}\n`]);
 });
 
 test('a chapter that comes back by itself is named where the book keeps what she has typed into it', async () => {

@@ -2,6 +2,13 @@ import { evening, leadLives } from './kit';
 
 /** She hands in a chapter by itself, while the rest of her novel stands. */
 
+/** The same two lines stand above the first and the last scene of each chapter, as pictures do. */
+function scenes(title: string, told = ''): string {
+  const watches = Array.from({ length: 320 }, (_, n) => `On day ${n} of the ${title} the watch counted ${n} ropes.`);
+  const [first, last] = ['morning', 'evening'].map((time) => `So rang the bell for the ${time} watch.`);
+  return [`${title}: ${first}`, ...watches, told, last].join(' ');
+}
+
 leadLives([
   {
     life: 'a better model says of a chapter by itself how it leaves her, while what another one found there still waits',
@@ -32,6 +39,14 @@ leadLives([
   {
     life: 'whoever dies in a chapter that she has corrected is dead, whatever the chapter said before',
     evenings: ['Storm / Mill: Wren is alive. / Ford', evening('Mill: Wren is dead.', { from: 2 })],
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'whoever is buried in the last chapter stays dead, though an earlier one with the same pictures comes back',
+    evenings: [
+      [scenes('Storm'), scenes('Mill', 'Wren is captive.'), scenes('Ford', 'Wren is dead.')].join(' / '),
+      evening(scenes('Mill', 'It rained. Still, Wren is captive.'), { from: 2 }),
+    ],
     bible: 'Wren is dead.',
   },
   ...[
