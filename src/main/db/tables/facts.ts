@@ -65,6 +65,7 @@ export const bibleFactEvidence = table(
   (self) => [
     oneOf(self.locator, EVIDENCE_LOCATOR_CHECK),
     index('idx_bible_fact_evidence_fact').on(self.factId),
+    index('idx_bible_fact_evidence_candidate').on(self.candidateId),
     // A new draft asks for all that is quoted from the one before. Without the condition, SQLite would also look up the
     // quotations of one fact here, among those of a whole book.
     index('idx_bible_fact_evidence_document').on(self.documentId).where(sql.raw(QUOTES_WORDS)),

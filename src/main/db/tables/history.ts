@@ -121,6 +121,7 @@ export const supersededRecordEvidence = table(
   (self) => [
     oneOf(self.locator, EVIDENCE_LOCATOR_CHECK),
     index('idx_superseded_record_evidence_record').on(self.recordId),
+    index('idx_superseded_record_evidence_candidate').on(self.candidateId),
     index('idx_superseded_record_evidence_document').on(self.documentId).where(sql.raw(QUOTES_WORDS)),
   ],
 );

@@ -1,7 +1,8 @@
 import { and, eq, inArray, ne, sql } from 'drizzle-orm';
 import type { EvidenceLocator } from '../../../../shared/types/facts/bible';
 import type { BibleFact, FactEvidence } from '../../../../shared/types/facts/facts';
-import { getDatabase, getRawDatabase, schema } from '../../database';
+import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 import { idsIn } from '../common/idLists';
 
 const { bibleFactEvidence, bibleFacts, ingestionCandidates, supersededRecordEvidence } = schema;
@@ -23,18 +24,20 @@ export const listCitedCandidates = (): Set<string | null> =>
 
 export type FactField = Pick<BibleFact, 'subjectKind' | 'subjectRef' | 'field'>;
 
+const fieldsQuoting = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string], FactField & { candidateId: string }>(
+    `WITH given AS (SELECT value FROM json_each(?))
+     SELECT candidate_id AS candidateId, subject_kind AS subjectKind, subject_ref AS subjectRef, field
+     FROM bible_fact_evidence JOIN bible_facts AS fact ON fact.id = fact_id WHERE candidate_id IN given
+     UNION SELECT candidate_id, subject_kind, subject_ref, field
+     FROM superseded_record_evidence JOIN superseded_records AS record ON record.id = record_id
+     WHERE candidate_id IN given`,
+  ),
+);
+
 /** The fields for which candidates are quoted, or were until another text said otherwise. */
 export const listFieldsQuoting = (candidateIds: readonly string[]): (FactField & { candidateId: string })[] =>
-  getRawDatabase()
-    .prepare(
-      `WITH given AS (SELECT value FROM json_each(?))
-       SELECT candidate_id AS candidateId, subject_kind AS subjectKind, subject_ref AS subjectRef, field
-       FROM bible_fact_evidence JOIN bible_facts AS fact ON fact.id = fact_id WHERE candidate_id IN given
-       UNION SELECT candidate_id, subject_kind, subject_ref, field
-       FROM superseded_record_evidence JOIN superseded_records AS record ON record.id = record_id
-       WHERE candidate_id IN given`,
-    )
-    .all(JSON.stringify(candidateIds)) as (FactField & { candidateId: string })[];
+  fieldsQuoting(getRawDatabase()).all(JSON.stringify(candidateIds));
 
 /** Where a fact's passage came from; no run when no candidate brought it, or one from before runs were kept. */
 export interface EvidenceSource {

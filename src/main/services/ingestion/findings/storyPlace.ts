@@ -36,9 +36,9 @@ function placeInChapter({ documentId, charEnd, quote, locator }: Passage): numbe
 
 /** Where the words of a passage stand in any text. It may reach into the next chapter, and what is quoted stand in the one before. */
 function placeOfWords(passage: Passage): number {
-  const { chunkId = null, documentId, charEnd } = passage;
+  const { chunkId = null, charEnd } = passage;
   const spans = listSpansAlike(chunkId);
-  const own = spans.find((span) => span.id === chunkId && span.documentId === documentId);
+  const own = spans.find(({ id }) => id === chunkId);
   const behind = own && charEnd ? own.charEnd - charEnd : 0;
   return Math.max(0, ...spans.map((span) => placeInChapter({ ...passage, ...span, charEnd: span.charEnd - behind })));
 }

@@ -1,7 +1,6 @@
 import { decodeStrings } from '../../../../shared/common/storedValues';
 import { asList, asText } from '../../../../shared/common/unknownValues';
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
-import { isHistoryKind } from '../../../../shared/types/facts/history';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ScenePlacement } from '../../../../shared/types/records/scene';
 import { isInBook } from '../../../../shared/types/sections/section';
@@ -13,7 +12,7 @@ import { resolveChapterAt } from '../../../db/queries/sections/chapterSpans';
 import { getChapter } from '../../../db/queries/sections/chapters';
 import { getPlacedSceneProfile, upsertSceneProfile } from '../../../db/queries/timeline/sceneProfiles';
 import type { GraphClient } from '../../graph/GraphClient';
-import { deletedNoteOf, setAsideDeleted } from '../../history/setAside';
+import { setAsideDeleted } from '../../history/setAside';
 import { createStoryArcRows, updateStoryArcRows } from '../../records/arcGraph';
 import { createCharacterRows, updateCharacterRows } from '../../records/characters/characters';
 import { dropUnregisteredIdentityTokens } from '../../records/characters/identityTokens';
@@ -21,6 +20,7 @@ import { createLocationRows, updateLocationRows } from '../../records/locationGr
 import { createPropRows, updatePropRows } from '../../records/propGraph';
 import { createSecretRows, updateSecretRows } from '../../records/secretGraph';
 import { isSaidBy } from '../earlierFindings/approvedBefore';
+import { isDeletedSince } from '../earlierFindings/deletedSince';
 import { isNoted } from '../findings/corrections';
 import { type Payload, persistedStrings, presentFields, SET_COLS, storedRowOf } from '../findings/recordFields';
 import { dispositionIsCanon, isAuthorsOwn, resolveIngestDisposition } from '../ingestDisposition';
@@ -42,15 +42,13 @@ interface EntityWriter {
 }
 
 /** A new draft has its approval renewed, and that brings nobody back whom she has deleted before it was promoted. */
-function isDeletedSince(
-  { candidateType, title, payload, updatedAt }: IngestionCandidate,
-  kind: CataloguedKind,
-  name: string,
-) {
-  const note = isHistoryKind(kind) ? deletedNoteOf(kind, name) : null;
-  if (!note || note.savedAt < updatedAt) return false;
-  const written = listDecided(candidateType, title).filter(({ promotedAt }) => promotedAt);
-  return written.length > 0 && isSaidBy(written, { payload: presentFields(payload, SET_COLS[kind]) });
+function isOnlyRenewed(candidate: IngestionCandidate, kind: CataloguedKind): boolean {
+  const { candidateType, title, payload } = candidate;
+  const world = worldOf(candidate);
+  const written = listDecided(candidateType, title).filter((one) => one.promotedAt && worldOf(one) === world);
+  return (
+    isDeletedSince([candidate, ...written]) && isSaidBy(written, { payload: presentFields(payload, SET_COLS[kind]) })
+  );
 }
 
 function createOrEnrich(
@@ -68,7 +66,7 @@ function createOrEnrich(
     update(graph, name, fields, 'tool');
     return { ...subject, before, proposed: conflicts };
   }
-  if (isDeletedSince(candidate, kind, name)) return undefined;
+  if (isOnlyRenewed(candidate, kind)) return undefined;
   const allowed = mayCreateSubject(candidate, kind, data);
   if (!allowed.ok) return decline(kind, name, allowed.reason, `"${name}" ${allowed.detail}`);
   create(graph, data);

@@ -69,20 +69,16 @@ export function decideCharacterRoute(name: string, documentId: string | null, di
     return { kind: 'canon', ref: name, why: disposition === 'proposal' ? 'proposal' : 'canon-source' };
   }
   const { label, key } = variantFor(name, documentId);
+  if (key === name) return { kind: 'canon', ref: name, why: 'composes-onto-itself' };
   const exists = characterRefExists(key);
   // Also where she has deleted her own: it isn't for another world to bring them back. Whom that world alone has told of is its
   // own, though she has made another heroine of the name since.
-  if (
-    exists &&
-    key !== name &&
-    (isOnlyOf(label, 'character', key) || listEntityVariants('character', key).includes(name))
-  ) {
+  if (exists && (isOnlyOf(label, 'character', key) || listEntityVariants('character', key).includes(name))) {
     return { kind: 'variant', ref: key, base: name, label, exists };
   }
   if (!characterRefExists(name) || isOnlyOf(label, 'character', name)) {
     return { kind: 'canon', ref: name, why: 'no-base' };
   }
-  if (key === '' || key === name) return { kind: 'canon', ref: name, why: 'composes-onto-itself' };
   if (!exists) return { kind: 'variant', ref: key, base: name, label, exists };
   return {
     kind: 'decline',

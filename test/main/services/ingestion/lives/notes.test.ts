@@ -62,6 +62,16 @@ leadLives([
     asked: '',
     bible: 'Wren is a spy.',
   },
+  {
+    life: 'nor where a draft cuts her death, which her notes have, too',
+    evenings: [
+      'Storm: Wren is alive. / Mill: Wren is dead. / Ford',
+      notes("Wren is dead. Wren's build: tall."),
+      'Storm: Wren is alive. / Mill / Ford',
+    ],
+    asked: '',
+    bible: 'Wren is dead.',
+  },
   afterPart('the whole novel', evening(withMill)),
   afterPart('a better model', evening(withMill, { model: 'better' })),
   afterPart('a reworded last chapter', evening(withMill.replace('Ford: ', 'Ford: It poured. '))),

@@ -153,6 +153,28 @@ leadLives([
     ],
   })),
   {
+    life: 'nor her own heroine, though that of another world lives on',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      tale('Inn: Wren is a thief. / Quay / Well'),
+      evening('Storm: Again, Wren is a nurse. / Mill / Ford', { answer: 'yes, and promotes nothing' }),
+      remove('Wren'),
+      promoteApproved,
+      cast('Wren (tale)'),
+    ],
+  },
+  {
+    life: 'nor whom she has renamed before she deleted them',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      evening('Storm: Again, Wren is a nurse. / Mill / Ford', { answer: 'yes, and promotes nothing' }),
+      rename('Wren', 'Zoe'),
+      remove('Zoe'),
+      promoteApproved,
+      cast(),
+    ],
+  },
+  {
     life: 'but what she had approved as news of them before she deleted them does',
     evenings: [
       'Storm: Wren is a nurse. / Mill / Ford',
@@ -165,6 +187,16 @@ leadLives([
   {
     life: 'and so does another book that says the same of them later on, once she has said yes',
     evenings: ['Storm: Wren is a nurse. / Mill / Ford', remove('Wren'), 'Inn: Again, Wren is a nurse. / Quay / Well'],
+    bible: 'Wren is a nurse.',
+  },
+  {
+    life: 'also where the next draft of that book is read before she promotes',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      remove('Wren'),
+      evening('Inn: Again, Wren is a nurse. / Quay / Well', { answer: 'yes, and promotes nothing' }),
+      'Inn: Now, Wren is a nurse. / Quay / Well',
+    ],
     bible: 'Wren is a nurse.',
   },
   {
@@ -181,6 +213,16 @@ leadLives([
       },
     ],
     bible: 'Wren is a nurse. Wren (tale) is a thief. Ivo is a spy.',
+  },
+  {
+    life: 'another world goes on with its version, in the words of each draft, though she has deleted her own heroine',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      tale('Inn: Wren is a thief. / Quay / Well'),
+      remove('Wren'),
+      tale('Inn: Again, Wren is a thief. / Quay / Well'),
+    ],
+    cites: { 'Wren (tale) is a thief.': 'Again, Wren is a thief.' },
   },
   {
     life: 'another world brings nobody back whom she has deleted',

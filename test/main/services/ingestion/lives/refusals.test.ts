@@ -151,7 +151,16 @@ leadLives([
     bible: 'Wren is alive.',
   })),
   {
-    life: 'but who is nobody in the first book is nobody in the second',
+    life: 'but his looks that she has refused in the first book are no question in the second',
+    evenings: [
+      'Storm: Gorm is a smith. / Mill / Ford',
+      evening("… / Quay: Gorm's build: thin. / Inn", { answer: 'no' }),
+      "Moor: Again, Gorm is a smith. Gorm's build: thin. Gorm's age: 40. / Well / Gate",
+    ],
+    asked: "Gorm is a smith. Gorm's age: 40.",
+  },
+  {
+    life: 'and who is nobody in the first book is nobody in the second',
     evenings: [
       evening("Storm: The sea is a mother. The sea's build: wide. / Mill / Ford", { answer: 'no' }),
       "Moor: The sea is a mother. The sea's build: wide. / Well / Gate",
