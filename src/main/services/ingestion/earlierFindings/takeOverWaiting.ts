@@ -36,7 +36,7 @@ interface EarlierPassage {
  * Tells what stands in these chapters of a text. Goes by quotation, not by passage like `isStillShown`: a passage may reach from
  * a revised chapter into others.
  */
-function openChapters(text: string, isMeant: (number: number) => boolean = isInBook) {
+export function openChapters(text: string, isMeant: (number: number) => boolean = isInBook) {
   const chapters = listSpans(text).filter(({ number }) => isMeant(number));
   const countWithin = ({ charStart: from, charEnd: to }: CodePointSpan): number =>
     sumOf(chapters, ({ charStart, charEnd }) =>

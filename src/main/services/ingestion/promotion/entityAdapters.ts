@@ -28,8 +28,9 @@ import { underCurrentNames } from '../names/currentNames';
 import { sceneNameInBible } from '../names/sceneNames';
 import { CREATED, worldOf } from '../otherWorlds';
 import { type Adapter, decline, type PromotedSubject, type PromotionDecline, requireCandidateName } from './adapter';
-import { enrichFields, isFirstOfHers, listToldEntries, mayCreateSubject } from './enrichment';
+import { enrichFields, mayCreateSubject } from './enrichment';
 import { makeVariant, mayWriteOver, routeOf } from './ingestRouting';
+import { isFirstOfHers, listToldEntries } from './toldLists';
 
 /** Subjects that go by a name: a known one is enriched, a new one made. The row says which it is, never the graph. */
 

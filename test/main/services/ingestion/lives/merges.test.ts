@@ -1,7 +1,9 @@
-import { consolidate, merge } from './acts';
-import { evening, leadLives } from './kit';
+import { consolidate, correct, merge } from './acts';
+import { evening, leadLives, promote } from './kit';
 
 /** One person under two names: merged in the bible, or in what waits for review. */
+
+const later = (outline: string) => evening(outline, { answer: 'later' });
 
 leadLives([
   {
@@ -30,5 +32,28 @@ leadLives([
       '… / Quay: Again, Wren is captive. / Inn',
     ],
     bible: 'Wren is captive.',
+  },
+  {
+    life: 'a trade that only a cut chapter told makes room for what another one tells, though Consolidate had made one card of both',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill: Wren Lane is a spy. / Ford'),
+      consolidate('Wren'),
+      promote,
+      'Storm: Wren is a nurse. / Mill: It rained. / Ford',
+    ],
+    asked: 'Wren is a nurse.',
+    bible: 'Wren is a nurse.',
+  },
+  {
+    life: 'but not where the chapter is still there, nor for what she has typed into that card',
+    evenings: [
+      later("Storm: Wren is a nurse. Wren's build: tall. / Mill: Wren Lane is a spy. Wren Lane's build: short. / Ford"),
+      consolidate('Wren'),
+      correct('Wren', { build: 'broad' }),
+      promote,
+      "Storm: Wren is a nurse. Wren's build: tall. / Mill: Wren Lane is a spy. / Ford",
+    ],
+    asked: '',
+    bible: "Wren is a spy. Wren's build: broad.",
   },
 ]);
