@@ -1,4 +1,4 @@
-import { and, asc, eq, gt, inArray, ne, or, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, exists, gt, inArray, ne, or, type SQL, sql } from 'drizzle-orm';
 import { type IndexedText, indexCodePoints } from '../../../../shared/common/codePoints';
 import { hasAuthoredBody, sectionBody } from '../../../../shared/sections/sectionBody';
 import { divergenceFromBranch } from '../../../../shared/sections/sectionDivergence';
@@ -94,10 +94,18 @@ export const getSectionTexts = (ids: string[]): SectionText[] =>
   readSections(inArray(chapters.id, ids)).map(toSectionText);
 
 /** What a book has that may stand in no manuscript: whatever was typed, or kept of what a model wrote. */
-export const listSectionsWrittenIn = (bookId: string): SectionRow[] =>
-  readSections(
-    and(eq(chapters.bookId, bookId), or(ne(chapters.bodyText, ''), eq(chapters.detectionSource, 'promoted'))),
-  ).map(toSectionRow);
+export function listSectionsWrittenIn(bookId: string): SectionRow[] {
+  const { bodyText, detectionSource, documentId, charStart } = chapters;
+  const ofModel = and(eq(documents.id, documentId), eq(documents.who, 'llm'));
+  // Once she has renamed or cleared what a model wrote, only its text tells. Few chapters begin one, and it may be long.
+  const isRenamed = and(
+    eq(detectionSource, 'authored'),
+    eq(charStart, 0),
+    exists(getDatabase().select({ id: documents.id }).from(documents).where(ofModel)),
+  );
+  const isWritten = or(ne(bodyText, ''), eq(detectionSource, 'promoted'), isRenamed);
+  return readSections(and(eq(chapters.bookId, bookId), isWritten)).map(toSectionRow);
+}
 
 export const getSection = (id: string): SectionRow | null => getSections([id])[0] ?? null;
 

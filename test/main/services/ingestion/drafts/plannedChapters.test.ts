@@ -51,6 +51,43 @@ test('a book that is only planned gets its words from the file of its name, and 
   ]);
 });
 
+test.each([
+  { planned: 'Chapter 3', headings: ['Chapter 1: Storm', 'Chapter 2: Tower', 'Chapter 3: Mill'] },
+  { planned: 'Chapter 2', headings: ['Prologue', 'Chapter 1: Tower', 'Chapter 2: Mill'] },
+  { planned: '3', headings: ['CHAPTER I\n\nStorm', 'CHAPTER II\n\nTower', 'CHAPTER III\n\nMill'] },
+  { planned: 'Chapter 3', headings: ['1. Storm', '2. Tower', '3. Mill'] },
+])(
+  'a chapter that is planned as $planned has its name and its words from $headings.2',
+  async ({ planned, headings }) => {
+    const { id } = createBook({ number: 1, title: 'Salt' });
+    const [first = '', second = ''] = headings.map((heading) => heading.split(/: |\. |\n\n/).at(-1) ?? '');
+    const ids = [first, second, planned, 'Ford', 'Ledger'].map((title) => createAuthoredSection(id, title).id);
+    setSectionIntent(ids[2] ?? '', 'They count.');
+    const text = headings.map((heading, at) => `${heading}\n\n${proseOf(NOVEL[at] ?? '')}`);
+    expect(await read(text.join('\n\n'))).toMatchObject({ filled: [first, second, 'Mill'] });
+    expect(listSectionsForBook(id).map((row) => row.id)).toEqual(ids);
+    expect(getSection(ids[2] ?? '')).toMatchObject({ title: 'Mill', intent: 'They count.' });
+  },
+);
+
+test('a chapter that is planned by its number takes no words that stand elsewhere in the book', async () => {
+  await read(inOneLine(novel('Storm', 'Tower')));
+  createAuthoredSection(firstBook(), 'Chapter 3');
+  expect(await read(inOneLine(novel('Storm', 'Inn', 'Quay', 'Tower')))).toMatchObject({ filled: [] });
+  expect(told()).toEqual(['Storm', 'Inn', 'Quay', 'Tower', '']);
+});
+
+test('a chapter that is planned by its number is not the one that an export counts so behind a prologue', async () => {
+  const { id } = createBook({ number: 1, title: 'Salt' });
+  for (const title of ['Prologue', 'Tower', 'Mill'])
+    updateSectionBody(createAuthoredSection(id, title).id, proseOf(NOVEL[listChapters(id).length - 1] ?? ''));
+  const [, fourth = ''] = ['Chapter 3', 'Chapter 4'].map((title) => createAuthoredSection(id, title).id);
+  const file = renderArrangement(id, null, { ...DEFAULT_MANUSCRIPT_OPTIONS, headingStyle: 'numbered' }).text;
+  await read(file.replace('4. Chapter 3', `4. Ford\n\n${proseOf('Ford')}`));
+  expect(told()).toContain('Ford');
+  expect(getSection(fourth)).toMatchObject({ title: 'Chapter 4', body: '' });
+});
+
 test('a book that is only planned gets its words from a file of any name that has its chapters', async () => {
   await read(novel('Storm', 'Tower'));
   const { id } = createBook({ number: 2, title: 'The Third Tide' });
