@@ -97,14 +97,14 @@ export const rename =
     series.asked = listWaiting();
   };
 
-/** Consolidate makes one card of the first two that wait. */
+/** Consolidate makes one card of the first two that wait, and may word it anew. */
 export const consolidate =
-  (name: string): Act =>
+  (name: string, payload = {}): Act =>
   () =>
     runConsolidation({
       resolver: {
         resolve: async () => [
-          toResolution('cluster-0', { groups: [{ canonical_title: name, member_indexes: [0, 1], payload: {} }] }),
+          toResolution('cluster-0', { groups: [{ canonical_title: name, member_indexes: [0, 1], payload }] }),
         ],
       },
       book: { title: 'Salt', logline: '' },

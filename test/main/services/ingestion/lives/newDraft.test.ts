@@ -169,6 +169,42 @@ leadLives([
     bible: 'Wren is captive.',
   },
   {
+    life: 'what Consolidate has told as one text gives way to no part of it once a later chapter is cut',
+    evenings: [
+      evening('Storm: Wren is a pilot. / Mill: Wren Hale is a keeper. / Ford: Wren Hale is a judge.', {
+        answer: 'later',
+      }),
+      consolidate('Wren Hale', { occupation: 'pilot and then keeper and then judge' }),
+      promote,
+      'Storm: Wren is a pilot. / Mill: Wren Hale is a keeper.',
+    ],
+    asked: '',
+    bible: 'Wren Hale is a pilot and then keeper and then judge.',
+  },
+  {
+    life: 'her death stands by what a later chapter lets conclude, though its own sentence is gone',
+    evenings: [
+      'Storm / Mill / Ford: Wren is dead. / Quay: Wren seems dead.',
+      strike('Wren is dead.'),
+      evening('Mill: Wren is captive.', { from: 2 }),
+    ],
+    asked: '',
+    bible: 'Wren is dead.',
+  },
+  {
+    life: 'she is as slight as a chapter has her once the one that told otherwise is silent, whatever was concluded before',
+    evenings: [
+      evening("Storm: Wren's build: tall. / Mill: Wren seems slight. Also, Wren's build: slight. / Ford", {
+        takes: { 'Wren seems slight.': "Wren's build: slight." },
+        overlooked: 'Also',
+      }),
+      evening("Storm / Mill: Wren seems slight. Also, Wren's build: slight. It rained. / Ford", {
+        overlooked: 'seems',
+      }),
+    ],
+    bible: "Wren's build: slight.",
+  },
+  {
     life: 'what a model has overlooked in a chapter is asked about, though she has ruled on something else in it',
     evenings: [
       "Storm: Wren's psychology: restless. / Mill / Ford",
