@@ -2,11 +2,12 @@ import type { Steps } from '../../../../shared/common/steps';
 import { asList } from '../../../../shared/common/unknownValues';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import { listAuthoredFields } from '../../../db/queries/facts/bibleFacts';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listFieldsQuoting } from '../../../db/queries/facts/factEvidence';
 import { isCorrected, without } from '../findings/corrections';
 import { isSamePayload } from '../findings/itemMerge';
-import { isInBible } from '../findings/recordFields';
+import { isInBible, refOf } from '../findings/recordFields';
 import { holdsNames } from '../names/currentNames';
 import type { DraftNames } from '../names/earlierNames';
 import { hasSceneOf } from '../names/sceneNames';
@@ -32,10 +33,11 @@ export function openRenewals(
 ) {
   /**
    * Whether facts would gain by what this text says now: they cite neither it nor a draft before it, or words that it has no
-   * longer. A list has no fact, and nor has what gave way to her own word.
+   * longer. A list has no fact, and what gave way to her own word would only do so again.
    */
   function* provesMore(
-    { fields, payload }: Told,
+    { candidateType, fields, payload }: Told,
+    ref: string,
     unseen: readonly FieldProvenanceEntry[],
     approved: Approvals,
   ): Steps<boolean> {
@@ -46,7 +48,8 @@ export function openRenewals(
     const isHere = (entry: FieldProvenanceEntry): boolean => texts.hold(documentId, entry);
     const isProved = ({ field }: FieldProvenanceEntry): boolean =>
       quoted.some((entry) => entry.field === field && isHere(entry));
-    const ofFacts = fields.filter(({ field }) => !Array.isArray(payload[field]));
+    const hers = listAuthoredFields(candidateType, ref).map(({ field }) => field);
+    const ofFacts = fields.filter(({ field }) => !Array.isArray(payload[field]) && !hers.includes(field));
     return ofFacts.some((entry) => isHere(entry) && (unseen.includes(entry) || !isProved(entry)));
   }
 
@@ -69,16 +72,20 @@ export function openRenewals(
     told: Told,
     unseen: readonly FieldProvenanceEntry[],
   ): Steps<Ruling> {
+    const now = toldNow(item);
     // The bible's own sentences still have the old name, and are written anew with the next promotion.
-    const isWritten = inBible.size === 0 || isSaidBy(approved.map(toldNow), toldNow(item));
+    const isWritten = inBible.size === 0 || isSaidBy(approved.map(toldNow), now);
     // Another book may have taken a scene along.
     const source = { documentId, runId: null };
     const isThere = item.candidateType !== 'scene' || approved.some(({ title }) => hasSceneOf(source, title));
     // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
-    const isGone = !isInBible(toldNow(item)) && isDeletedSince(approved);
+    const isGone = !isInBible(now) && isDeletedSince(approved);
     const isComplete =
       isGone ||
-      (isWritten && isThere && !(yield* provesMore(told, unseen, approved)) && !lacksSomebody(item, approved));
+      (isWritten &&
+        isThere &&
+        !(yield* provesMore(told, refOf(now), unseen, approved)) &&
+        !lacksSomebody(item, approved));
     const waiting = approved.filter(
       (one) =>
         one.promotedAt === null &&

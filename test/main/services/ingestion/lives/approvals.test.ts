@@ -124,6 +124,43 @@ leadLives([
     bible: 'Wren is a spy.',
   },
   {
+    life: 'nor where her notes are quoted for something else of them',
+    evenings: [
+      enter('Wren'),
+      author('Wren is a spy.'),
+      evening("Wren's build: tall.", { as: 'notes' }),
+      'Storm: Wren is a nurse. / Mill / Ford',
+      evening('Storm: It poured. Wren is a nurse. / Mill / Ford', { answer: 'yes, and promotes nothing' }),
+      nothingToPromote,
+    ],
+    asked: '',
+    bible: 'Wren is a spy.',
+  },
+  {
+    life: 'nor where the bible had quoted the text before she settled it',
+    evenings: [
+      "Storm: Wren is a nurse. Wren's build: tall. / Mill / Ford",
+      author('Wren is a spy.'),
+      evening("Storm: Again, Wren is a nurse. Wren's build: tall. / Mill / Ford", {
+        answer: 'yes, and promotes nothing',
+      }),
+      nothingToPromote,
+    ],
+    asked: '',
+    bible: 'Wren is a spy.',
+  },
+  {
+    life: 'nor a remark, for which the bible quotes nothing',
+    evenings: [
+      "Storm: The remark's note: check this. / Mill / Ford",
+      evening("Storm: It poured. The remark's note: check this. / Mill / Ford", {
+        answer: 'yes, and promotes nothing',
+      }),
+      nothingToPromote,
+    ],
+    asked: '',
+  },
+  {
     life: 'nor where a better model overlooks who else is in on a secret',
     evenings: [
       "Storm: The will's known by: Ada and Tom. / Mill / Ford: Also, the will's known by: Zed.",

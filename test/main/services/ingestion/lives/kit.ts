@@ -174,6 +174,7 @@ export const evening =
       runId,
       materialKind,
       force,
+      ...(hand === 'ai' && { who: { who: 'llm' as const, whoName: model } }),
     };
     await runIngestionFunnel(
       { ...input, readerModels: [model], nonCanonical: hand === 'variant' },
