@@ -44,9 +44,12 @@ function listReplaced(documentId: string, draft: string): string[] {
 /** Of whom and what something stands that is read anew, or that the book has lost with an earlier draft. */
 function* findConcerned(documentId: string, answers: readonly ChunkExtraction[]): Steps<Set<string>> {
   const concerned = new Set<string>();
-  for (const text of [documentId, ...listDraftsFollowed(documentId)]) {
+  const drafts = listDraftsFollowed(documentId);
+  const replaced = new Set(drafts.flatMap((draft) => listReplaced(documentId, draft)));
+  // What the drafts tell may have come up with another chapter.
+  for (const text of new Set([documentId, ...drafts, ...listTextsBeside(documentId)])) {
     const isOwn = text === documentId;
-    const passages = new Set(isOwn ? answers.map(({ id }) => id) : listReplaced(documentId, text));
+    const passages = isOwn ? new Set(answers.map(({ id }) => id)) : replaced;
     for (const one of listCandidatesByDocument(text)) {
       // Remarks name no passage here, and nothing else stands in their place.
       const fieldProvenance = one.fieldProvenance.filter(({ sourceChunkId }) => passages.has(sourceChunkId ?? ''));

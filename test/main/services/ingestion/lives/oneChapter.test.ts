@@ -29,6 +29,16 @@ leadLives([
     bible: 'Wren is dead.',
   },
   {
+    life: 'whose death came up once a later chapter had lost its word is alive when the chapter comes back that told it',
+    evenings: [
+      'Storm: Wren is alive. / Mill: Wren is dead. / Ford / Inn: Wren is missing.',
+      evening('Inn: It rained.', { from: 4 }),
+      evening('Mill: It rained.', { from: 2 }),
+    ],
+    asked: 'Wren is alive.',
+    bible: 'Wren is alive.',
+  },
+  {
     life: 'a chapter that comes back says how she looks, while the novel still waits',
     evenings: [
       evening("Storm: Wren is a keeper. / Mill: Wren's build: tall. / Ford", { answer: 'later' }),
