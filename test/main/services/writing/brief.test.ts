@@ -286,6 +286,20 @@ test('the last word on somebody is the ghostwriter’s, though a fact still cite
   expect(assembleBriefFor(BRIEF_NO_TARGET, null, DEFAULT_BRIEF_OPTIONS).text).toContain('**currentStatus**: dead\n');
 });
 
+test('a guess is marked as one, or left out, though the record has it in other typography', () => {
+  const fear = {
+    subjectKind: 'character',
+    subjectRef: 'Lowe',
+    field: 'greatestFear',
+    assertedValue: "Ada's ghost",
+  } as const;
+  upsertFact({ ...fear, origin: 'inferred', confidence: 'low', reasoning: 'He looks behind him.', evidence: [] });
+  upsertCharacterProfile({ name: 'Lowe', greatestFear: 'Ada’s ghost' });
+  const fearIn = (includeInferred: boolean) =>
+    assembleBriefFor(BRIEF_NO_TARGET, null, { ...DEFAULT_BRIEF_OPTIONS, includeInferred }).text.match(/ghost.*/)?.[0];
+  expect([true, false].map(fearIn)).toEqual(['ghost _(inferred — the tool guessed this)_', undefined]);
+});
+
 test('whoever turns out to be somebody else is until then what each false name was', () => {
   const [first, second, last] = ['almoner', 'pilgrim', 'spy'].map((occupation, at) => {
     const text = storeText(occupation, `There was the ${occupation}.`, occupation);

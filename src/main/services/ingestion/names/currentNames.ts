@@ -2,6 +2,7 @@ import { asText, isOneOf } from '../../../../shared/common/unknownValues';
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
 import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../../../../shared/identity/nameSites';
 import { partedTest } from '../../../../shared/identity/partedNames';
+import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import { listDecidedSpellings, listSpellings } from '../../../db/queries/facts/spellings';
 import { listRejections } from '../../../db/queries/identity/ledger';
@@ -82,6 +83,14 @@ export function latestName(kind: MergeSubjectKind, name: string): string {
     .reduce((at, { losingRef, canonicalRef }) => (at === losingRef ? canonicalRef : at), name);
   return storedRowOf(kind, now) ? now : name;
 }
+
+/** The names that she has merged into this one, or that it has replaced, and that nobody else bears by now. */
+export const formerNamesOf = (kind: CataloguedKind, name: string): string[] =>
+  isOneOf(MERGE_SUBJECT_KINDS, kind)
+    ? [...survivingNames(listMergeCanonicals(kind))]
+        .filter(([former, now]) => now === name && !storedRowOf(kind, former))
+        .map(([former]) => former)
+    : [];
 
 export function underCurrentNames<Found extends Named>(candidate: Found, nameNow = currentName): Found {
   const { candidateType: type } = candidate;

@@ -1,4 +1,5 @@
-import { consolidate, correct } from './acts';
+import { getRawDatabase } from '../../../../../src/main/db/database';
+import { author, consolidate, correct, enter, merge, rename } from './acts';
 import { evening, leadLives, promote } from './kit';
 
 /** Who knows a secret, who is in a scene, how somebody speaks: what stays in a list once the words that told it are gone. */
@@ -63,5 +64,67 @@ leadLives([
       "Storm: The will's known by: Ada. / Mill: It rained. / Ford: The will's known by: Ivo.",
     ],
     bible: "The will's known by: Ada and Zed and Ivo.",
+  },
+  {
+    life: 'a draft of the second book takes out nobody whom the first still tells of, in the words that she has corrected',
+    evenings: [
+      later("Storm: The will's known by: Ada. / Mill / Ford"),
+      correct('The will', { knownBy: ['Ada', 'Zed'] }),
+      promote,
+      "Storm: The will's known by: Ada. / Mill: It rained. / Ford",
+      "Inn: The will's known by: Ivo. / Quay / Well",
+      "Inn: The will's known by: Tom. / Quay / Well",
+    ],
+    bible: "The will's known by: Ada and Zed and Tom.",
+  },
+  {
+    life: 'of two chapters that come back one after the other, the second takes out what only it had told',
+    evenings: [
+      "Storm: The will's known by: Ada. / Mill: The will's known by: Tom. / Ford: The will's known by: Zed.",
+      evening("Mill: The will's known by: Ivo.", { from: 2 }),
+      evening("Ford: The will's known by: Eve.", { from: 3 }),
+    ],
+    bible: "The will's known by: Ada and Ivo and Eve.",
+  },
+  {
+    life: 'what an older version has read and kept no answers of is still told',
+    evenings: [
+      "Storm: The will's known by: Ada. / Mill / Ford",
+      "Storm: Again, The will's known by: Ada. / Mill: The will's known by: Tom. / Ford",
+      () => getRawDatabase().exec('UPDATE ingestion_chunks SET extraction_answer = NULL'),
+      evening("Mill: The will's known by: Ivo.", { from: 2 }),
+    ],
+    bible: "The will's known by: Ada and Tom and Ivo.",
+  },
+  {
+    life: 'how somebody speaks in the first book stays, though she was merged since',
+    evenings: [
+      "Storm: Wren's speech patterns: hums. / Mill / Ford",
+      "Inn: Zoe's speech patterns: hums and swears. / Quay / Well",
+      merge('Wren', 'Zoe'),
+      "Inn: Zoe's speech patterns: lisps. / Quay / Well",
+    ],
+    bible: "Zoe's speech patterns: hums and lisps.",
+  },
+  {
+    life: 'but how somebody else speaks who has her former name now is nothing of hers',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      rename('Wren', 'Zoe'),
+      enter('Wren'),
+      "Inn: Wren's speech patterns: hums. Zoe's speech patterns: swears. / Quay / Well",
+      author("Zoe's speech patterns: swears and hums."),
+      "Inn: Zoe's speech patterns: lisps. / Quay / Well",
+    ],
+    bible: "Zoe's speech patterns: hums and lisps.",
+  },
+  {
+    life: 'whom her notes have at the ball stays there',
+    evenings: [
+      "Storm: The ball's participants: Ada and Tom. / Mill / Ford",
+      evening("The ball's participants: Ada.", { as: 'notes' }),
+      "Storm: The ball's participants: Tom. / Mill / Ford",
+    ],
+    bible: "The ball's participants: Ada and Tom.",
   },
 ]);

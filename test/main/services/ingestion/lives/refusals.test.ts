@@ -160,6 +160,17 @@ leadLives([
     asked: "Gorm is a smith. Gorm's age: 40.",
   },
   {
+    life: 'though whoever was a nurse, is a spy by now, and was no nurse in between, may nurse again',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      'Inn: Wren is a spy. / Quay / Well',
+      evening('Moor: Again, Wren is a nurse. / Hill / Gate', { answer: 'no' }),
+      'Bay: Now, Wren is a nurse. / Cape / Reef',
+    ],
+    asked: 'Wren is a nurse.',
+    bible: 'Wren is a nurse.',
+  },
+  {
     life: 'and who is nobody in the first book is nobody in the second',
     evenings: [
       evening("Storm: The sea is a mother. The sea's build: wide. / Mill / Ford", { answer: 'no' }),
