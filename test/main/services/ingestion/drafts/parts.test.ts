@@ -323,6 +323,15 @@ test.each([
   expect(exported()).toEqual([`${(isInBook ? chapters.with(1, text) : chapters).join('\n\n')}\n`]);
 });
 
+test('a chapter that comes back alone is one also where its first numeral counts only a refrain', async () => {
+  const withRefrain = (place: string): string =>
+    `1\n\nThe lamp is lit, and the tide is coming in.\n\n2\n\n${proseOf(place)}\n\n3\n\n${proseOf(`${place}house`)}`;
+  const places = ['Storm', 'Tower', 'Mill', 'Ford'];
+  await read(places.map((place, at) => `Chapter ${at + 1}: ${place}\n\n${withRefrain(place)}`).join('\n\n'));
+  expect(await read(withRefrain('Mill').replace('lantern 20', 'barrel 20'))).toMatchObject({ new: [] });
+  expect(getSection(idOf('Mill'))?.body).toContain('barrel 20');
+});
+
 test('a chapter that comes back by itself is named where the book keeps what she has typed into it', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
   updateSectionBody(idOf('Mill'), `${getSection(idOf('Mill'))?.body} No.`);
