@@ -6,7 +6,7 @@ import { listAuthoredFields } from '../../../db/queries/facts/bibleFacts';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listFieldsQuoting } from '../../../db/queries/facts/factEvidence';
 import { isCorrected, without } from '../findings/corrections';
-import { isSamePayload } from '../findings/itemMerge';
+import { hasLost, isSamePayload } from '../findings/itemMerge';
 import { isInBible, refOf } from '../findings/recordFields';
 import { holdsNames } from '../names/currentNames';
 import type { DraftNames } from '../names/earlierNames';
@@ -44,10 +44,14 @@ export function openRenewals(
     const cited = new Set(listFieldsQuoting(approved.map(({ id }) => id)).map(({ candidateId }) => candidateId));
     if (cited.size === 0) return false;
     const ofDrafts = (yield* ofItsDrafts(approved)).filter(({ id }) => cited.has(id));
-    const quoted = ofDrafts.flatMap(({ fieldProvenance }) => fieldProvenance);
     const isHere = (entry: FieldProvenanceEntry): boolean => texts.hold(documentId, entry);
+    /** By a quotation for the same value: what stood before that proves nothing of it. */
     const isProved = ({ field }: FieldProvenanceEntry): boolean =>
-      quoted.some((entry) => entry.field === field && isHere(entry));
+      ofDrafts.some(
+        (one) =>
+          !hasLost(payload[field], one.payload[field]) &&
+          one.fieldProvenance.some((entry) => entry.field === field && isHere(entry)),
+      );
     const hers = listAuthoredFields(candidateType, ref).map(({ field }) => field);
     const ofFacts = fields.filter(({ field }) => !Array.isArray(payload[field]) && !hers.includes(field));
     return ofFacts.some((entry) => isHere(entry) && (unseen.includes(entry) || !isProved(entry)));

@@ -255,13 +255,19 @@ function openOtherTerms(documentId: string, runId: string | null) {
   return ({ id }: ChunkExtraction): boolean => passages.has(id);
 }
 
-/** What these models have answered about the other texts of a book, on the same terms. */
+/**
+ * What was answered about the other texts of a book, on the same terms. As long as what other models have found in a passage
+ * waits for her, it waits apart.
+ */
 function* answersBeside(documentId: string, { readerModels, runId = '' }: ExtractionOptions) {
   const terms = getRun(runId)?.disposition;
   for (const text of listTextsBeside(documentId)) {
     if (getRunsForDocument(text).some(({ disposition }) => disposition !== terms)) continue;
+    const waiting = [documentId, text].flatMap(listCandidatesByDocument).filter(({ status }) => status === 'pending');
+    const waitsIn = new Set(waiting.flatMap((one) => chunksOf(one.sourceChunkId, one.fieldProvenance)));
     for (const passage of listChunksByDocument(text)) {
-      const answer = showsReading(passage, readerModels) && readBanked(passage);
+      const counts = waitsIn.has(passage.id) ? showsReading(passage, readerModels) : isUsed(passage);
+      const answer = counts && readBanked(passage);
       if (answer) yield answer;
     }
   }

@@ -88,6 +88,42 @@ leadLives([
     asked: 'Wren is a pilot.',
     bible: 'Wren is a pilot.',
   })),
+  {
+    life: 'and so it is in book two, whatever a new draft of book one has told meanwhile',
+    evenings: [
+      'Storm / Mill / Ford',
+      'Inn: The fire is resolved. / Quay: The fire is active. / Well',
+      'Storm / Mill / Ford: Still, the fire is active.',
+      'Inn: The fire is resolved. / Well',
+    ],
+    asked: 'The fire is resolved.',
+    bible: 'The fire is resolved.',
+  },
+  {
+    life: 'but nothing is asked while book two still has its last word, which a better model has overlooked',
+    evenings: [
+      'Storm / Mill / Ford',
+      'Inn: The fire is resolved. / Quay: The fire is active. / Well',
+      'Storm / Mill / Ford: Still, the fire is dormant.',
+      evening('Inn: The fire is resolved. / Quay: The fire is active. / Well: It rained.', {
+        model: 'better',
+        overlooked: 'active',
+      }),
+    ],
+    asked: '',
+    bible: 'The fire is active.',
+  },
+  {
+    life: 'what only a later book had told otherwise is the end of the story once that book tells it no longer',
+    evenings: [
+      'Storm / Mill: Tom has the ring. / Ford',
+      'Inn: Ivo has the ring. / Quay / Well',
+      'Inn / Quay / Well',
+      'Storm / Mill: Tom has the ring. / Ford: It rained.',
+    ],
+    asked: 'Tom has the ring.',
+    bible: 'Tom has the ring.',
+  },
   inOtherWords('The mill', 'story significance', 'where the blaze starts', 'the scene of the arson'),
   inOtherWords('The ring', 'narrative function', 'binds Ada to Tom', 'forces Ada to stay'),
   inOtherWords('Wren', 'psychology', 'restless and proud', 'quick to anger'),

@@ -39,6 +39,23 @@ leadLives([
     bible: 'Wren is alive.',
   },
   {
+    life: 'what the story ends with is a question once a chapter comes back without the last word, whichever model read the rest',
+    evenings: [
+      evening('Storm: The will is suspected. / Mill / Ford: The will is concealed.', { model: 'better' }),
+      evening('Ford: It rained.', { from: 3 }),
+    ],
+    asked: 'The will is suspected.',
+    bible: 'The will is suspected.',
+  },
+  {
+    life: 'and none that another model has brought up, and that waits for her',
+    evenings: [
+      evening('Storm: Wren is ill. / Mill / Ford: Still, Wren is ill.', { model: 'better', answer: 'later' }),
+      evening('Ford: It rained.', { from: 3 }),
+    ],
+    asked: 'Wren is ill.',
+  },
+  {
     life: 'a chapter that comes back says how she looks, while the novel still waits',
     evenings: [
       evening("Storm: Wren is a keeper. / Mill: Wren's build: tall. / Ford", { answer: 'later' }),

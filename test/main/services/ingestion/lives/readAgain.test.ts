@@ -138,4 +138,15 @@ leadLives([
       ],
     }),
   ),
+  {
+    life: 'what she has approved of the end is promoted once more when the next book has lost its word on it',
+    evenings: [
+      'Storm: The fire is active. / Mill / Ford',
+      'Inn: Again, the fire is active. / Quay / Well',
+      evening('Storm / Mill / Ford: The fire is resolved.', { model: 'better' }),
+      evening('Inn: It rained.', { from: 1 }),
+      evening('Storm: The fire is active. / Mill / Ford: The fire is resolved.', { force: true }),
+    ],
+    bible: 'The fire is resolved.',
+  },
 ]);
