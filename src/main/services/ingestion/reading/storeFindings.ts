@@ -20,8 +20,8 @@ interface Findings {
 /** What the answers come to, and what the author has ruled on of it already. */
 function* judgeFindings({ documentId, extractions, runId }: Findings) {
   const sourced = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
-  const { merged, ...counts } = mergeItems(sourced);
-  const rulingOn = yield* openEarlierRulings({ documentId, runId: runId ?? null });
+  const { rulingOn, withoutRefusedWords } = yield* openEarlierRulings({ documentId, runId: runId ?? null });
+  const { merged, ...counts } = mergeItems(yield* withoutRefusedWords(sourced));
   const now = new Date().toISOString();
   const ruledOn = [];
   for (const found of merged) {

@@ -140,6 +140,30 @@ leadLives([
     asked: 'Wren is dead.',
     bible: 'Wren is asleep.',
   },
+  ...[
+    { comes: 'by itself', next: misheard('Ford: Wren is missing.', { from: 3 }) },
+    {
+      comes: 'with the whole novel',
+      next: misheard('Storm: Wren is alive. / Mill / Ford: Wren is missing. / Quay: Wren slept like the dead. / Inn'),
+    },
+  ].map(({ comes, next }) => ({
+    life: `and a misheard death hides no news from an earlier chapter, which comes ${comes}`,
+    evenings: ['Storm: Wren is alive. / Mill / Ford: Wren is a cook.', misheard(SLEEPS, { answer: 'no' }), next],
+    asked: 'Wren is missing.',
+    bible: 'Wren is missing.',
+  })),
+  {
+    life: 'and it is no proof of the true one: once that is cut again, she is alive',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      misheard(SLEEPS, { answer: 'no' }),
+      misheard('… / Well: Wren is dead.'),
+      cites('Wren is dead.'),
+      misheard('Storm: Wren is alive. / Mill / Ford / Quay: Wren slept like the dead. / Inn / Well: It rained.'),
+    ],
+    asked: 'Wren is alive.',
+    bible: 'Wren is alive.',
+  },
   ...['Wren is dead. Again, Wren is dead.', 'Wren seems dead.', 'Wren must be dead.'].map((told) => ({
     life: `but no word that she has seen is a question again, whatever is written around it: ${told}`,
     evenings: [
