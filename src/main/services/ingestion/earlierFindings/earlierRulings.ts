@@ -83,13 +83,14 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   function listRulings({ candidateType, title, payload }: Named, titleInText: string): IngestionCandidate[] {
     const titleNow = toldNow({ candidateType, title, payload: { name: payload.name } }).title;
     const titles = [titleInText, title, underNames(names, title), titleNow];
-    const all = new Set(titles.flatMap((each) => [each, ...formerNames(candidateType, each)]));
-    const keys = new Set([...all].map((each) => keyOf(candidateType, each)));
-    return [
-      ...listGivenAway(candidateType, titleInText, titleNow),
-      ...[...all].flatMap((each) => listDecided(candidateType, each)),
-      ...[...keys].flatMap((key) => onJoined.get(key) ?? []),
-    ];
+    const all = titles.flatMap((each) => [each, ...formerNames(candidateType, each)]);
+    const spellings = groupBy(all, (each) => keyOf(candidateType, each));
+    const rulings = [...spellings].flatMap(([key, [each = '']]) =>
+      [...listDecided(candidateType, each), ...(onJoined.get(key) ?? [])].sort((one, other) =>
+        other.updatedAt.localeCompare(one.updatedAt),
+      ),
+    );
+    return [...listGivenAway(candidateType, titleInText, titleNow), ...rulings];
   }
 
   const payloadsOf = (one: IngestionCandidate): ExtractedItem['payload'][] =>
@@ -240,7 +241,10 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     });
   }
 
-  function* judge<Found extends ExtractedItem>(item: Found): Steps<{ item: Found; ruling: Ruling | null }> {
+  function* judge<Found extends ExtractedItem>(
+    item: Found,
+    listTold: () => readonly Named[],
+  ): Steps<{ item: Found; ruling: Ruling | null }> {
     yield;
     const named = asSheCallsIt(item);
     const isLink = linkOf(named) !== '';
@@ -265,14 +269,22 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const decided = last ? ofSame : yield* ofThisNovel(isKnown ? ofSame : []);
     const news = withoutFields(found, listRefusedFields(found, decided));
     if (!last) return { item: withReason(news, sayFormerName(found, names)), ruling: null };
-    return yield* underApprovals(news, [last, ...earlier], called);
+    const listBeside = () =>
+      listTold().filter((one) => one.candidateType === found.candidateType && subjectOf(one) === subjectOf(found));
+    return yield* underApprovals(news, [last, ...earlier], called, listBeside);
   }
 
-  /** Answers what is left of the finding without what is settled, and her ruling if that is nothing new. */
-  function* rulingOn<Found extends ExtractedItem>(item: Found): ReturnType<typeof judge<Found>> {
-    const judged = yield* judge(item);
+  /**
+   * Answers what is left of the finding without what is settled, and her ruling if that is nothing new. `listTold` lists all
+   * findings of its text.
+   */
+  function* rulingOn<Found extends ExtractedItem>(
+    item: Found,
+    listTold: () => readonly Named[],
+  ): ReturnType<typeof judge<Found>> {
+    const judged = yield* judge(item, listTold);
     const other = judged.ruling ? null : links.fromOtherEnd(item);
-    const turned = other && (yield* judge(other));
+    const turned = other && (yield* judge(other, listTold));
     return turned?.ruling ? turned : judged;
   }
 

@@ -39,7 +39,9 @@ function* findSettled(waitingIn: readonly string[]): Steps<Settled[]> {
       const { rulingOn } = yield* openEarlierRulings({ documentId, runId });
       for (const { id, status, ...one } of ofRun) {
         const rationale = one.rationale.replace(UNTIL_NAMED, '').trim();
-        const { item, ruling } = yield* rulingOn({ ...one, rationale, fields: one.fieldProvenance });
+        const { item, ruling } = yield* rulingOn({ ...one, rationale, fields: one.fieldProvenance }, () =>
+          listCandidatesByDocument(documentId),
+        );
         const { status: now, promotedAt } = ruling ?? { status: 'pending', promotedAt: null };
         if (now !== status) settled.push({ id, status: now, promotedAt, rationale: item.rationale });
       }

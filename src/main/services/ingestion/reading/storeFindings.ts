@@ -25,7 +25,7 @@ function* judgeFindings({ documentId, extractions, runId }: Findings) {
   const now = new Date().toISOString();
   const ruledOn = [];
   for (const found of merged) {
-    const { item, ruling } = yield* rulingOn(found);
+    const { item, ruling } = yield* rulingOn(found, () => merged);
     const { chunkId: sourceChunkId, fields: fieldProvenance, ...told } = item;
     const source = { documentId, sourceChunkId, fieldProvenance, runId };
     // It is stored all the same: a candidate shows that its passage was read.

@@ -45,7 +45,31 @@ leadLives([
     bible: 'Wren is a nurse.',
   },
   {
-    life: 'but not where the chapter is still there, nor for what she has typed into that card',
+    life: 'and also where that one has other words around it now',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill: Wren Lane is a spy. / Ford'),
+      consolidate('Wren'),
+      promote,
+      'Storm: Again, Wren is a nurse. / Mill: It rained. / Ford',
+    ],
+    asked: 'Wren is a nurse.',
+    bible: 'Wren is a nurse.',
+  },
+  {
+    life: 'but not where the chapter only says it in other words',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill: Wren Lane is a spy. / Ford'),
+      consolidate('Wren'),
+      promote,
+      evening('Storm: Wren is a nurse. / Mill: She listened at doors. / Ford', {
+        takes: { 'She listened at doors.': 'Wren Lane is a spy.' },
+      }),
+    ],
+    asked: '',
+    bible: 'Wren is a spy.',
+  },
+  {
+    life: 'nor where the chapter is still there, nor for what she has typed into that card',
     evenings: [
       later("Storm: Wren is a nurse. Wren's build: tall. / Mill: Wren Lane is a spy. Wren Lane's build: short. / Ford"),
       consolidate('Wren'),
@@ -55,5 +79,17 @@ leadLives([
     ],
     asked: '',
     bible: "Wren is a spy. Wren's build: broad.",
+  },
+  {
+    life: 'a death that was approved on a card of both names is no question in other words, though she was alive before',
+    evenings: [
+      'Storm: Wren is alive. / Mill',
+      later("… / Quay: Wren Lane is dead. Wren's age: 30. / Inn"),
+      consolidate('Wren'),
+      promote,
+      "Storm: Wren is alive. / Mill / Quay: Now, Wren is dead. Wren's age: 30. / Inn",
+    ],
+    asked: '',
+    bible: 'Wren is dead.',
   },
 ]);

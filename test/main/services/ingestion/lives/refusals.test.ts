@@ -175,6 +175,18 @@ leadLives([
     bible: 'Wren is alive.',
   })),
   {
+    life: 'nor is one to which she has added a beginning',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      misheard(SLEEPS, { answer: 'no' }),
+      evening('Storm: Wren is alive. / Mill / Ford / Quay: That night, Wren slept like the dead. / Inn', {
+        takes: { 'That night, Wren slept like the dead.': 'Wren is dead.' },
+      }),
+    ],
+    asked: '',
+    bible: 'Wren is alive.',
+  },
+  {
     life: 'but his looks that she has refused in the first book are no question in the second',
     evenings: [
       'Storm: Gorm is a smith. / Mill / Ford',
