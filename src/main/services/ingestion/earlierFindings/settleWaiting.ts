@@ -36,12 +36,10 @@ function* findSettled(waitingIn: readonly string[]): Steps<Settled[]> {
     // Where nobody has another name, there is no need to read all that waits.
     const pending = names.size > 0 && waitingIn.includes(documentId) ? listPendingOf(documentId, names) : [];
     for (const [runId, ofRun] of groupBy([...pending, ...(held.get(documentId) ?? [])], (one) => one.runId)) {
-      const { rulingOn } = yield* openEarlierRulings({ documentId, runId });
+      const { rulingOn } = yield* openEarlierRulings({ documentId, runId }, () => listCandidatesByDocument(documentId));
       for (const { id, status, ...one } of ofRun) {
         const rationale = one.rationale.replace(UNTIL_NAMED, '').trim();
-        const { item, ruling } = yield* rulingOn({ ...one, rationale, fields: one.fieldProvenance }, () =>
-          listCandidatesByDocument(documentId),
-        );
+        const { item, ruling } = yield* rulingOn({ ...one, rationale, fields: one.fieldProvenance });
         const { status: now, promotedAt } = ruling ?? { status: 'pending', promotedAt: null };
         if (now !== status) settled.push({ id, status: now, promotedAt, rationale: item.rationale });
       }

@@ -7,7 +7,7 @@ import { openEarlierRulings } from '../earlierFindings/earlierRulings';
 import { reopenHeld, settleWaiting } from '../earlierFindings/settleWaiting';
 import { takeOverWaiting } from '../earlierFindings/takeOverWaiting';
 import { holdCorrections } from '../findings/corrections';
-import { identityKey, mergeItems } from '../findings/itemMerge';
+import { identityKey, mergeItems, type Named } from '../findings/itemMerge';
 
 /** Turns the answers about a text into candidates that wait for the author, whoever was asked. */
 
@@ -20,18 +20,22 @@ interface Findings {
 /** What the answers come to, and what the author has ruled on of it already. */
 function* judgeFindings({ documentId, extractions, runId }: Findings) {
   const sourced = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
-  const { rulingOn, withoutRefusedWords } = yield* openEarlierRulings({ documentId, runId: runId ?? null });
+  let found: readonly Named[] = [];
+  const source = { documentId, runId: runId ?? null };
+  const { rulingOn, withoutRefusedWords } = yield* openEarlierRulings(source, () => found);
   const { merged, ...counts } = mergeItems(yield* withoutRefusedWords(sourced));
+  found = merged;
   const now = new Date().toISOString();
   const ruledOn = [];
-  for (const found of merged) {
-    const { item, ruling } = yield* rulingOn(found, () => merged);
+  for (const one of merged) {
+    const { item, ruling } = yield* rulingOn(one);
     const { chunkId: sourceChunkId, fields: fieldProvenance, ...told } = item;
-    const source = { documentId, sourceChunkId, fieldProvenance, runId };
     // It is stored all the same: a candidate shows that its passage was read.
     const store = readyCandidate({
       ...told,
       ...source,
+      sourceChunkId,
+      fieldProvenance,
       status: ruling?.status,
       promotedAt: ruling?.promotedAt && now,
     });

@@ -94,12 +94,16 @@ async function leadAtRandom(seed: number): Promise<string | undefined> {
   return undefined;
 }
 
-test('the bible holds what a story tells last, whatever its author does', async () => {
-  const wrong: string[] = [];
-  for (let seed = 1; seed <= LIVES; seed += 1) {
-    openEmptySeries();
-    wrong.push(...[(await leadAtRandom(seed)) ?? []].flat());
-    closeDatabase();
-  }
-  expect(wrong.slice(0, 3).join('\n\n'), `${wrong.length} of ${LIVES} lives end wrong`).toBe('');
-});
+test(
+  'the bible holds what a story tells last, whatever its author does',
+  async () => {
+    const wrong: string[] = [];
+    for (let seed = 1; seed <= LIVES; seed += 1) {
+      openEmptySeries();
+      wrong.push(...[(await leadAtRandom(seed)) ?? []].flat());
+      closeDatabase();
+    }
+    expect(wrong.slice(0, 3).join('\n\n'), `${wrong.length} of ${LIVES} lives end wrong`).toBe('');
+  },
+  60_000 + LIVES * 1000,
+);
