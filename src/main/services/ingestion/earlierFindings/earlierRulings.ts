@@ -57,7 +57,7 @@ export function* openEarlierRulings(
   const corrected = groupBy(listCorrected(drafts), (one) => keyOf(one.candidateType, asFound(one).title));
   const onJoined = groupBy(listRulingsOnJoined(), (one) => keyOf(one.candidateType, asFound(one).title));
 
-  /** What was told of one of two sisters, and she has made the other's on its card, is refused of the first. */
+  /** A card may have named the wrong sister. Once she has put it right, what it tells counts as refused of the one named first. */
   function listGivenAway(type: string, titleInText: string, titleNow: string): IngestionCandidate[] {
     const found = corrected.get(keyOf(type, titleInText)) ?? [];
     return found

@@ -88,7 +88,7 @@ export function openRefusals(
 
   /**
    * What stood on the card beside the refused values was refused with them. Only of the first refusal has she surely seen the
-   * card: others may have followed from it.
+   * card: the others may have been stored because of that one, without a question.
    */
   function isRefusedIn(decided: readonly IngestionCandidate[], among: typeof decided, said: ExtractedItem['payload']) {
     const refused = among.filter(isRefused);
@@ -112,7 +112,7 @@ export function openRefusals(
     const said = payloadOf(names, found);
     const isSame = (one: IngestionCandidate): boolean =>
       payloadsOf(one).some((payload) => isSamePayload(payload, said));
-    // Whoever dies in a later chapter is no question again in the one where that was misheard.
+    // Where somebody was only misheard to be dead, and dies in a later chapter, the misheard words prove nothing.
     const last = decided.find((one) => isSame(one) && listToldAnew(found, [one]).size === 0);
     if (last) return isRefused(last) ? last : undefined;
     // A part of the book tells less of somebody, and so do a draft without one of its chapters and notes without a line.

@@ -124,6 +124,7 @@ function openParts(revised: readonly string[]): (one: IngestionCandidate) => Par
 export function openLists(source: Source, kind: CataloguedKind, ref: string) {
   const isFirst = isFirstOfHers(source, kind, ref);
   const drafts = listEarlierDrafts(source.documentId);
+  // Otherwise no text needs to be looked up.
   const mayLose = drafts.length > 0 || isFirst;
   const worldFor = openWorlds();
   const listedIn = openEntries(worldFor);

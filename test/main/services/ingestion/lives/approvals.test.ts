@@ -199,7 +199,7 @@ leadLives([
     bible: "The will's known by: Ada.",
   },
   {
-    life: 'and so is whom it leaves out of the second ball, also of a secret that she has called after that',
+    life: 'and so is whom it leaves out of the ball of the second book, or of a secret that she has called like that ball',
     evenings: [
       "Storm: The ball's mood: gay. / Mill / Ford",
       evening("Inn: The ball's participants: Ada and Zed. The will's known by: Ada and Zed. / Quay / Well", {
@@ -213,6 +213,17 @@ leadLives([
         expect(SUBJECT_ROWS.secret?.('The ball (2)')?.knownBy).toBe('["Ada"]');
       },
     ],
+  },
+  {
+    life: 'what she has approved is quoted from the next draft, though she had corrected something else on its card',
+    evenings: [
+      evening('Storm: Wren is a nurse. / Mill / Ford', { answer: 'later' }),
+      correct('Wren', { age: '40' }),
+      promote,
+      'Storm: Again, Wren is a nurse. / Mill / Ford',
+      cites('Again, Wren is a nurse.'),
+    ],
+    asked: '',
   },
   {
     life: 'the bible cites the draft that stands, also when the first one comes back',

@@ -48,7 +48,7 @@ leadLives([
     bible: 'The will is suspected.',
   },
   {
-    life: 'and none that another model has brought up, and that waits for her',
+    life: 'but no second one where it still waits for her, as another model had brought it up',
     evenings: [
       evening('Storm: Wren is ill. / Mill / Ford: Still, Wren is ill.', { model: 'better', answer: 'later' }),
       evening('Ford: It rained.', { from: 3 }),

@@ -71,7 +71,7 @@ leadLives([
     asked: "Gorm's build: stout. Gorm's age: 40.",
   },
   {
-    life: 'and of whom she has approved another thing, too',
+    life: 'also where that only repeats what she has approved of him',
     evenings: [
       evening("Storm: Gorm's build: thin. / Mill / Ford", { answer: 'no' }),
       "Storm: Gorm's build: thin. / Mill: Gorm is a smith. / Ford",
@@ -153,7 +153,7 @@ leadLives([
     bible: 'Wren is missing.',
   })),
   {
-    life: 'and it is no proof of the true one: once that is cut again, she is alive',
+    life: 'and is no proof of the true one: once that is cut again, she is alive',
     evenings: [
       'Storm: Wren is alive. / Mill / Ford',
       misheard(SLEEPS, { answer: 'no' }),
@@ -163,6 +163,18 @@ leadLives([
     ],
     asked: 'Wren is alive.',
     bible: 'Wren is alive.',
+  },
+  {
+    life: 'words that were misheard as her death prove nothing once she dies, though nothing else is told of her',
+    evenings: [
+      enter('Wren'),
+      misheard('Storm / Mill / Ford / Quay: Wren slept like the dead. / Inn', { answer: 'no' }),
+      evening('Well: Wren is dead.', { from: 6 }),
+      misheard('Quay: It rained. Wren slept like the dead.', { from: 4 }),
+      cites('Wren is dead.'),
+    ],
+    asked: '',
+    bible: 'Wren is dead.',
   },
   ...['Wren is dead. Again, Wren is dead.', 'Wren seems dead.', 'Wren must be dead.'].map((told) => ({
     life: `but no word that she has seen is a question again, whatever is written around it: ${told}`,
@@ -187,13 +199,32 @@ leadLives([
     bible: 'Wren is alive.',
   },
   {
-    life: 'but his looks that she has refused in the first book are no question in the second',
+    life: 'his looks that she has refused in the first book are no question in the second',
     evenings: [
       'Storm: Gorm is a smith. / Mill / Ford',
       evening("… / Quay: Gorm's build: thin. / Inn", { answer: 'no' }),
       "Moor: Again, Gorm is a smith. Gorm's build: thin. Gorm's age: 40. / Well / Gate",
     ],
     asked: "Gorm is a smith. Gorm's age: 40.",
+  },
+  {
+    life: 'his looks that she has refused together with his death are no question in the second book',
+    evenings: [
+      'Storm: Gorm is a smith. / Mill / Ford',
+      evening("… / Quay: Gorm's build: thin. Gorm is dead. / Inn", { answer: 'no' }),
+      "Moor: Again, Gorm is a smith. Gorm's build: thin. / Well / Gate",
+    ],
+    asked: 'Gorm is a smith.',
+  },
+  {
+    life: 'who was dreamt dead in the first book may go missing and then die in the second',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      evening('… / Quay: Wren is dead. / Inn', { answer: 'no' }),
+      'Moor: Wren is missing. / Well: Wren is dead. / Gate',
+    ],
+    asked: 'Wren is dead.',
+    bible: 'Wren is dead.',
   },
   {
     life: 'though whoever was a nurse, is a spy by now, and was no nurse in between, may nurse again',

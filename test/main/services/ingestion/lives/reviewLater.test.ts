@@ -226,7 +226,7 @@ leadLives([
     asked: '',
   },
   {
-    life: 'but not what she has refused or approved before',
+    life: 'what she has refused or approved before is no question when a later chapter comes back without its news',
     evenings: [
       evening('Storm: Wren is ill. / Mill / Ford', { answer: 'no' }),
       '… / Inn: Tom is free.',
