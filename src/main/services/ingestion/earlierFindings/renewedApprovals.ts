@@ -57,8 +57,11 @@ export function openRenewals(
     return ofFacts.some((entry) => isHere(entry) && (unseen.includes(entry) || !isProved(entry)));
   }
 
-  /** Whether an earlier draft had somebody in a scene, or in on a secret, who is left out now. Only a promotion takes them out. */
-  function lacksSomebody(item: ExtractedItem, approved: Approvals): boolean {
+  /**
+   * Whether the draft before had others in a scene, or in on a secret. Only a promotion takes out whom this one leaves out, and
+   * lets in again whom that one had left out.
+   */
+  function hasOthers(item: ExtractedItem, approved: Approvals): boolean {
     const lists = Object.keys(item.payload).filter(
       (field) => asList(item.payload[field]).length > 0 && holdsNames(item.candidateType, field),
     );
@@ -66,7 +69,10 @@ export function openRenewals(
     const before = approved.find((one) => drafts.includes(one.documentId ?? ''));
     if (!before) return false;
     const [then, now] = [before, item].map((one) => toldNow(one).payload);
-    return lists.some((field) => without(asList(then?.[field]), asList(now?.[field])).length > 0);
+    return lists.some((field) => {
+      const [past, present] = [asList(then?.[field]), asList(now?.[field])];
+      return [...without(past, present), ...without(present, past)].length > 0;
+    });
   }
 
   /** `told` is the finding under the names of what she has approved, and `unseen` what it quotes otherwise than that. */
@@ -89,7 +95,7 @@ export function openRenewals(
       (isWritten &&
         isThere &&
         !(yield* provesMore(told, refOf(now), unseen, approved)) &&
-        !lacksSomebody(item, approved));
+        !hasOthers(item, approved));
     const waiting = approved.filter(
       (one) =>
         one.promotedAt === null &&

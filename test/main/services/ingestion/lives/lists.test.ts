@@ -24,6 +24,16 @@ leadLives([
     bible: "Wren's speech patterns: hums and lisps.",
   },
   {
+    life: 'whoever has been let in on a secret, left out, and let in again knows it',
+    evenings: [
+      "Storm: The will's known by: Ada. / Mill / Ford: The will's known by: Eve.",
+      evening("Ford: The will's known by: Eve and Ivo.", { from: 3 }),
+      evening("Ford: The will's known by: Eve.", { from: 3 }),
+      evening("Ford: The will's known by: Eve and Ivo.", { from: 3 }),
+    ],
+    bible: "The will's known by: Ada and Eve and Ivo.",
+  },
+  {
     life: 'whom a draft leaves out of a secret stays in on it where another book says so',
     evenings: [
       "Storm: The will's known by: Ada and Tom. / Mill / Ford",
