@@ -92,10 +92,7 @@ export function openRenewals(
     const isGone = !isInBible(now) && isDeletedSince(approved);
     const isComplete =
       isGone ||
-      (isWritten &&
-        isThere &&
-        !(yield* provesMore(told, refOf(now), unseen, approved)) &&
-        !hasOthers(item, approved));
+      (isWritten && isThere && !(yield* provesMore(told, refOf(now), unseen, approved)) && !hasOthers(item, approved));
     const waiting = approved.filter(
       (one) =>
         one.promotedAt === null &&
