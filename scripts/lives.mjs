@@ -36,7 +36,8 @@ const options = {
   silent: true,
   reporters: [reporter],
   include: ['test/main/**/*.test.ts'],
-  exclude: ['test/main/runs/**'],
+  // Lives at random would be led anew for each condition.
+  exclude: ['test/main/runs/**', '**/atRandom.test.ts'],
   isolate: false,
   setupFiles: ['test/main/sharedProcess.ts'],
   runner: 'scripts/lives/runner.ts',

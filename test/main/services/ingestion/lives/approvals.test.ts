@@ -313,6 +313,17 @@ leadLives([
     bible: "Wren Lane's build: tall.",
   },
   {
+    life: 'what waits for its promotion is promoted once, though its text is read again before',
+    evenings: [
+      evening('Storm: Wren is a nurse. / Mill / Ford', { answer: 'yes, and promotes nothing' }),
+      evening('…', { force: true, answer: 'yes, and promotes nothing' }),
+      () => expect(listCandidatesByStatus('approved')).toHaveLength(1),
+      promote,
+    ],
+    asked: '',
+    bible: 'Wren is a nurse.',
+  },
+  {
     life: 'what her notes have settled is no question, though a draft drops one of two things that the novel had told',
     evenings: [
       'Storm: Wren is a nurse. / Mill: Wren is a cook. / Ford',

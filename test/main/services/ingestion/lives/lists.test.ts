@@ -53,6 +53,15 @@ leadLives([
     bible: "The will's known by: Ada. The ball's participants: Ada.",
   },
   {
+    life: 'whom a friend has in on a secret of hers stays in on it when her next draft tells of more',
+    evenings: [
+      'Storm: The will is safe. / Mill / Ford',
+      evening("Inn: The will's known by: Zed. / Quay / Well", { hand: 'third_party' }),
+      "Storm: The will is safe. The will's known by: Ada. / Mill / Ford",
+    ],
+    bible: "The will's known by: Zed and Ada.",
+  },
+  {
     life: 'how somebody spoke in a chapter that was cut is gone, though Consolidate had made one card of that and more',
     evenings: [
       later("Inn: Tom's speech patterns: swears. Tom Hill is ill. / Quay / Well"),
@@ -105,6 +114,15 @@ leadLives([
       evening("Mill: The will's known by: Ivo.", { from: 2 }),
     ],
     bible: "The will's known by: Ada and Tom and Ivo.",
+  },
+  {
+    life: 'whom only a replaced chapter had in on a secret is out of it, though an older version has kept no answers of that',
+    evenings: [
+      "Storm: The will's known by: Ada and Tom. / Mill / Ford",
+      () => getRawDatabase().exec('UPDATE ingestion_chunks SET extraction_answer = NULL'),
+      "Storm: The will's known by: Ada. / Mill / Ford",
+    ],
+    bible: "The will's known by: Ada.",
   },
   {
     life: 'how somebody speaks in the first book stays, though she was merged since',

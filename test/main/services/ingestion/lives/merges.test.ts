@@ -92,4 +92,28 @@ leadLives([
     asked: '',
     bible: 'Wren is dead.',
   },
+  {
+    life: 'what she has typed into a card of two names stays, though the chapter is cut whose word she had typed over',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill: Wren Lane is a spy. / Ford'),
+      consolidate('Wren'),
+      correct('Wren', { occupation: 'judge' }),
+      promote,
+      'Storm: Wren is a nurse. / Mill: It rained. / Ford',
+    ],
+    asked: '',
+    bible: 'Wren is a judge.',
+  },
+  {
+    life: 'what her notes say of her looks on a card of two names stays, though the next draft words anew what gave way to it',
+    evenings: [
+      evening("Wren Lane's build: short.", { as: 'notes', answer: 'later' }),
+      later("Storm: Wren's build: tall. / Mill / Ford"),
+      consolidate('Wren'),
+      promote,
+      "Storm: Again, Wren's build: tall. / Mill / Ford",
+    ],
+    asked: '',
+    bible: "Wren's build: short.",
+  },
 ]);

@@ -252,4 +252,12 @@ leadLives([
     ],
     asked: "Wren's psychology: proud. Wren's age: 30.",
   },
+  {
+    life: 'another look is a question, though the draft tells it before the one that she has approved',
+    evenings: [
+      "Storm / Mill / Ford: Wren's build: tall.",
+      "Storm: Wren's build: short. / Mill / Ford: Wren's build: tall.",
+    ],
+    asked: "Wren's build: short.",
+  },
 ]);

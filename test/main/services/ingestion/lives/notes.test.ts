@@ -107,4 +107,14 @@ leadLives([
         ),
     ],
   },
+  {
+    life: 'what the novel goes on telling against her notes is a question once another chapter tells it as well',
+    evenings: [
+      'Storm: Again, Wren is a nurse. / Mill / Ford',
+      notes('Wren is a spy.'),
+      evening('Ford: Now, Wren is a nurse.', { from: 3 }),
+    ],
+    asked: 'Wren is a nurse.',
+    bible: 'Wren is a nurse.',
+  },
 ]);

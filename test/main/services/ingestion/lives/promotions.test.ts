@@ -46,6 +46,8 @@ import { evening, leadLives, promote } from './kit';
 type Graph = { graph: GraphClient };
 
 const tale = (told: string, how = {}) => evening(told, { hand: 'variant', called: 'tale', ...how });
+const moodsOf = (...scenes: string[]) => scenes.map((name) => getPlacedSceneProfile(name)?.mood);
+
 const byAi = (told: string, how = {}) => evening(told, { hand: 'ai', called: 'machine', ...how });
 
 /** What a text of that hand tells and no sentence here can say. */
@@ -566,6 +568,24 @@ leadLives([
       toldIn('Storm'),
       evening("Storm / Mill: The ball's synopsis: they dance. / Ford", { hand: 'third_party' }),
       toldIn('Mill'),
+    ],
+  },
+  {
+    life: 'her ball is another than the one of a novel that a model has written, also in the next draft of that',
+    evenings: [
+      byAi("Hill: The ball's mood: sad. / Moor / Gate"),
+      "Storm: The ball's mood: gay. / Mill / Ford",
+      byAi("Hill: The ball's mood: sad. It rained. / Moor / Gate"),
+      () => expect(moodsOf('The ball', 'The ball (2)', 'The ball (3)')).toEqual(['sad', 'gay', undefined]),
+    ],
+  },
+  {
+    life: 'a ball whose chapter she has cut may come back in another book',
+    evenings: [
+      "Storm: The ball's mood: gay. / Mill / Ford / Quay",
+      'Mill / Ford / Quay',
+      "Inn: The ball's mood: gay. / Well / Gate",
+      () => expect(moodsOf('The ball', 'The ball (2)')).toEqual(['gay', undefined]),
     ],
   },
 ]);

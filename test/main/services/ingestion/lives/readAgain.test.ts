@@ -66,6 +66,18 @@ leadLives([
     asked: '',
   },
   {
+    life: 'a conclusion about her looks that she has approved stands, though a better model quotes other looks from a later chapter',
+    evenings: [
+      evening("Storm: Wren seems tall. / Mill: Also, Wren's build: short. / Ford", {
+        takes: { 'Wren seems tall.': "Wren's build: tall." },
+        overlooked: 'Also',
+      }),
+      readOnly('seems'),
+    ],
+    asked: '',
+    bible: "Wren's build: tall.",
+  },
+  {
     life: 'a new sentence about her looks is asked about, though the first model has overlooked it',
     evenings: [
       "Storm: Wren's build: tall. / Mill / Ford",

@@ -217,6 +217,28 @@ leadLives([
     asked: 'Gorm is a smith.',
   },
   {
+    life: 'looks that she has refused in the first book are no question in the second, whatever she has approved of him since',
+    evenings: [
+      evening("Storm: Gorm is a smith. Gorm's build: thin. / Mill / Ford", { answer: 'no' }),
+      "Storm: Again, Gorm is a smith. Gorm's age: 40. / Mill / Ford",
+      evening("Ford: Gorm's height: tall.", { from: 3 }),
+      "Moor: Again, Gorm is a smith. Gorm's build: thin. / Well / Gate",
+    ],
+    asked: '',
+  },
+  {
+    life: 'looks that she has put right on a card are no question in the next book, where he dies',
+    evenings: [
+      evening("Storm: Gorm is alive. Gorm's build: thin. / Mill / Ford", { answer: 'later' }),
+      correct('Gorm', { build: 'gaunt' }),
+      promote,
+      evening('… / Quay: Gorm is a spy. / Inn', { answer: 'no' }),
+      "Moor: Gorm is dead. Gorm's build: thin. / Well / Gate",
+    ],
+    asked: 'Gorm is dead.',
+    bible: "Gorm is dead. Gorm's build: gaunt.",
+  },
+  {
     life: 'who was dreamt dead in the first book may go missing and then die in the second',
     evenings: [
       'Storm: Wren is alive. / Mill / Ford',
@@ -285,6 +307,15 @@ leadLives([
       'Storm: Gorm is a smith. / Mill / Ford',
       evening("… / Quay: Gorm's build: thin. / Inn: Gorm's build: stout. / Well", { answer: 'no' }),
       "Storm: Gorm is a smith. / Mill / Ford / Quay / Inn: Again, Gorm's build: stout. / Well",
+    ],
+    asked: '',
+  },
+  {
+    life: 'looks that a long card had only counted are refused with it, though the next draft tells no others',
+    evenings: [
+      'Storm: Gorm is a smith. / Mill',
+      evening(`… / Ford: ${about(1)} / Quay: ${about(2)} / Inn`, { answer: 'no' }),
+      `Storm: Gorm is a smith. / Mill / Ford / Quay: It rained. ${about(2)} / Inn`,
     ],
     asked: '',
   },
@@ -368,5 +399,17 @@ leadLives([
         ).toEqual(['Gorm is a smith.', 'Again, Gorm is a smith.']),
     ],
     asked: '',
+  },
+  {
+    life: 'a misheard death that she has put right on its card hides no true one, also in a passage that was quoted there for her trade',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      misheard(`${SLEEPS} / Well: Wren is a cook. Then, Wren is dead.`, { overlooked: 'Then', answer: 'later' }),
+      correct('Wren', { currentStatus: 'asleep' }),
+      promote,
+      misheard('…', { model: 'better' }),
+    ],
+    asked: 'Wren is dead. Wren is a cook.',
+    bible: 'Wren is asleep.',
   },
 ]);
