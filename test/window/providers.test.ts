@@ -66,6 +66,8 @@ test('a new author saves and checks a key, downloads a local model and chooses w
   await local.getByText('Download a model, then run the checks again.').waitFor();
   await local.getByLabel('Model name').fill('gemma3:4b');
   await local.getByRole('button', { name: 'Download…' }).click();
+  // The button that asks once more has taken the focus.
+  await local.locator('button:focus', { hasText: /^Download$/ }).waitFor();
   await page.keyboard.press('Enter');
   await local.getByText('Downloading gemma3:4b — 50% of 2.0 GB').waitFor();
   secondHalf.arrive();
