@@ -155,4 +155,43 @@ leadLives([
     ],
     bible: "The ball's participants: Ada and Tom.",
   },
+  {
+    life: 'what she has refused was never in a list: whom she has typed there herself stays when a draft tells of others',
+    evenings: [
+      evening("Storm: The will's known by: Ada. The will's kept from: Tom. / Mill / Ford", { answer: 'no' }),
+      later('Storm: The will is safe. / Mill / Ford'),
+      correct('The will', { knownBy: ['Ada'], keptFrom: ['Tom'] }),
+      promote,
+      "Storm: The will is safe. The will's known by: Tom. / Mill / Ford",
+    ],
+    bible: "The will's known by: Ada and Tom. The will's kept from: Tom.",
+  },
+  {
+    life: 'whom her own book has in on a secret stays in on it, though that book had to wait for her review',
+    evenings: [
+      later("Storm: The will is safe. The will's known by: Ada. / Mill / Ford"),
+      () => getRawDatabase().exec("UPDATE ingestion_runs SET disposition = 'proposal'"),
+      promote,
+      "Inn: The will's known by: Tom. / Quay / Well",
+    ],
+    bible: "The will's known by: Ada and Tom.",
+  },
+  {
+    life: 'how somebody speaks in the other chapters, and above one, stays when a chapter comes back with her new name',
+    evenings: [
+      "Storm: Wren's speech patterns: hums. / Mill: Wren's speech patterns: swears. / Ford: Wren's speech patterns: sighs.",
+      evening("Mill: Wren's speech patterns: lisps.", { from: 2, above: "Wren's speech patterns: sings." }),
+      rename('Wren', 'Zoe'),
+      evening("Ford: Zoe's speech patterns: yells.", { from: 3 }),
+    ],
+    bible: "Zoe's speech patterns: hums and sings and lisps and yells.",
+  },
+  {
+    life: 'two balls that she has numbered herself keep their own guests',
+    evenings: [
+      "Storm: The ball's participants: Ada. The ball (2)'s participants: Tom and Ivo. / Mill / Ford",
+      "Storm: The ball's participants: Ada. The ball (2)'s participants: Tom. / Mill / Ford",
+    ],
+    bible: "The ball's participants: Ada. The ball (2)'s participants: Tom.",
+  },
 ]);

@@ -1,4 +1,4 @@
-import { consolidate, ghostwriter, outOfCanon, remove, strike } from './acts';
+import { consolidate, correct, ghostwriter, outOfCanon, remove, strike } from './acts';
 import { evening, leadLives, promote } from './kit';
 
 /** She corrects what she has written, and hands in the novel again. What she has decided is no question twice. */
@@ -216,6 +216,19 @@ leadLives([
     ],
     asked: '',
     bible: 'Wren Hale is a pilot and then keeper and then judge.',
+  },
+  {
+    life: 'she is as short as a chapter has her once the one that had her tall is cut, though others are tall, and a barn of her name',
+    evenings: [
+      evening("Storm: Ada's build: tall. The barn's build: tall. / Mill / Ford", { answer: 'later' }),
+      correct('The barn', { name: 'Wren' }, 'Wren'),
+      promote,
+      evening("… / Quay: Wren's build: short. / Inn: Wren Lane's build: tall.", { answer: 'later' }),
+      consolidate('Wren', { build: 'tall' }),
+      promote,
+      "Storm: Ada's build: tall. The barn's build: tall. / Mill / Ford / Quay: Wren's build: short.",
+    ],
+    asked: "Wren's build: short.",
   },
   {
     life: 'her death stands by what a later chapter lets conclude, though its own sentence is gone',

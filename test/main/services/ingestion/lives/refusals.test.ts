@@ -80,6 +80,14 @@ leadLives([
     asked: 'Gorm is a smith.',
   },
   {
+    life: 'and in notes on something else',
+    evenings: [
+      evening(`${PLAN} Gorm is a smith. Gorm's build: stout.`, { as: 'notes', answer: 'no' }),
+      evening("Gorm's build: stout.", { as: 'notes' }),
+    ],
+    asked: "Gorm's build: stout.",
+  },
+  {
     life: 'who was no more than dreamt dead in the first book may die in the second',
     evenings: [
       'Storm: Wren is alive. / Mill / Ford',
@@ -411,5 +419,15 @@ leadLives([
     ],
     asked: 'Wren is dead. Wren is a cook.',
     bible: 'Wren is asleep.',
+  },
+  {
+    life: 'a death is asked about that a model had overlooked beside a word which she has refused',
+    evenings: [
+      'Storm: Wren is alive. / Mill / Ford',
+      evening('… / Quay: Wren is missing. Then, Wren is dead. / Inn', { overlooked: 'dead', answer: 'no' }),
+      evening('…', { model: 'better' }),
+    ],
+    asked: 'Wren is dead.',
+    bible: 'Wren is dead.',
   },
 ]);
