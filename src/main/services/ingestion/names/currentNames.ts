@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../shared/common/groupBy';
 import { asText, isOneOf } from '../../../../shared/common/unknownValues';
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
 import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../../../../shared/identity/nameSites';
@@ -84,13 +85,11 @@ export function latestName(kind: MergeSubjectKind, name: string): string {
   return storedRowOf(kind, now) ? now : name;
 }
 
-/** The names that she has merged into this one, or that it has replaced, and that nobody else bears by now. */
-export const formerNamesOf = (kind: CataloguedKind, name: string): string[] =>
-  isOneOf(MERGE_SUBJECT_KINDS, kind)
-    ? [...survivingNames(listMergeCanonicals(kind))]
-        .filter(([former, now]) => now === name && !storedRowOf(kind, former))
-        .map(([former]) => former)
-    : [];
+/** For each name, those that she has merged into it, or that it has replaced. */
+export function listFormerNames(kind: MergeSubjectKind): Map<string, string[]> {
+  const survivors = groupBy(survivingNames(listMergeCanonicals(kind)), ([, now]) => now);
+  return new Map([...survivors].map(([now, pairs]) => [now, pairs.map(([former]) => former)]));
+}
 
 export function underCurrentNames<Found extends Named>(candidate: Found, nameNow = currentName): Found {
   const { candidateType: type } = candidate;
