@@ -74,9 +74,6 @@ function nameFor(name: string, findTeller: () => Teller): string {
 /** What the bible calls a scene of this text. */
 export const sceneNameInBible = (name: string, source: Source): string => nameFor(name, () => tellerOfText(source));
 
-export const hasSceneOf = (source: Source, name: string): boolean =>
-  getPlacedSceneProfile(sceneNameInBible(name, source)) !== null;
-
 /** What its text calls a scene of the bible. */
 export function sceneNameInText(name: string): string {
   const unnumbered = name.replace(/ \(\d+\)$/, '');
