@@ -405,10 +405,6 @@ test('a planned chapter gets its words in the book of a typed one, whatever the 
 test.each([
   { line: 'a signature', text: withQuay('The Quay') },
   {
-    line: 'one of several scenes',
-    text: withQuay('THE QUAY').replace(' Behind the Storm they counted lantern 9', '\n\nTHE POND\n\n$&'),
-  },
-  {
     line: 'a running head',
     text: withQuay('THE QUAY').replace(' Behind the Quay they counted lantern 9', '\n\nTHE QUAY\n\n$&'),
   },

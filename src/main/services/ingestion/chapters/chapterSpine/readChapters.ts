@@ -34,7 +34,7 @@ export interface StoredChapter extends ChapterText, Pick<FoundChapter, 'headingT
 type Span = Pick<ChapterRecord, 'charStart' | 'charEnd'>;
 
 /** Reads the chapters of one text. */
-export const sentencesReader = (content: string) => {
+const sentencesReader = (content: string) => {
   const text = indexCodePoints(content);
   return ({ charStart, charEnd }: Span) => sentencesOf(sliceByCodepoint(text, charStart ?? 0, charEnd ?? 0));
 };
