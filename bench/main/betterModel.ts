@@ -48,6 +48,6 @@ export const measure = (): Promise<void> =>
     const asked = await showLongWork(`${CHAPTERS} chapters about one heroine, read by a better model`, () =>
       readBy('better', 'protagonist'),
     );
-    if (asked.length !== 1) throw new Error('Her new role is no question.');
+    if (asked.length !== 0) throw new Error('The same sentences are a question.');
     await showLongWork('… promoting what it says of her', () => runPromotion(graph), 'one finding is one act');
   });

@@ -1,7 +1,8 @@
-import { and, asc, eq, gt } from 'drizzle-orm';
+import { and, asc, eq, gt, sql } from 'drizzle-orm';
 import type { ChapterChanges, ChapterRecord, NewChapter } from '../../../../shared/types/sections/book';
 import { SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
-import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 import { insertedRow, updatedRow } from '../common/returnedRows';
 import { requireName, writtenFields } from '../common/writtenFields';
 import { deleteAllScenesForChapter } from './scenes';
@@ -17,8 +18,15 @@ export const listChapters = (bookId: string): ChapterRecord[] =>
     .orderBy(asc(chapters.number))
     .all();
 
-export const getChapter = (id: string): ChapterRecord | null =>
-  getDatabase().select().from(chapters).where(eq(chapters.id, id)).get() ?? null;
+const chapterWithId = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(chapters)
+    .where(eq(chapters.id, sql.placeholder('id')))
+    .prepare(),
+);
+
+export const getChapter = (id: string): ChapterRecord | null => chapterWithId(getDatabase()).get({ id }) ?? null;
 
 export const requireChapterTitle = (title: unknown): void => requireName(title, 'A chapter needs a title.');
 

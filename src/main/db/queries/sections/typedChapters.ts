@@ -1,17 +1,21 @@
-import { desc, eq } from 'drizzle-orm';
+import { desc, eq, sql } from 'drizzle-orm';
 import type { TypedChapter } from '../../../../shared/types/sections/section';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 import { requireText } from '../common/writtenFields';
 import { getChapter } from './chapters';
 
 const { chapters, typedChapters } = schema;
 
-/** What was being typed into a chapter when the application ended without a save. */
-export function getTypedChapter(chapterId: string): TypedChapter | null {
+const typedInto = perConnection((series: SeriesDatabase) => {
   const { title, intent, body } = typedChapters;
-  const row = getDatabase().select({ title, intent, body }).from(typedChapters);
-  return row.where(eq(typedChapters.chapterId, chapterId)).get() ?? null;
-}
+  const rows = series.select({ title, intent, body }).from(typedChapters);
+  return rows.where(eq(typedChapters.chapterId, sql.placeholder('chapterId'))).prepare();
+});
+
+/** What was being typed into a chapter when the application ended without a save. */
+export const getTypedChapter = (chapterId: string): TypedChapter | null =>
+  typedInto(getDatabase()).get({ chapterId }) ?? null;
 
 /** The chapters that hold such typing, the last one first. */
 export const listTypedChapters = (): { id: string; title: string }[] =>
