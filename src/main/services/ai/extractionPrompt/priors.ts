@@ -5,6 +5,7 @@ import type {
   KnownSetups,
   LexiconPrior,
   PriorEntry,
+  Rewriting,
 } from '../../../../shared/types/ingestion/extraction';
 
 // The lists arrive ordered and capped, and keep their order: the same bible has to give the same text, byte for byte.
@@ -65,6 +66,11 @@ export const renderKnownSetups = ({ held, ofOtherDrafts }: KnownSetups): string 
 
 export const renderKnownScenes = (names: readonly string[]): string =>
   headedList('SCENES THE BIBLE HOLDS. When this chunk shows one of them, its item bears this exact title:', names);
+
+const REWRITTEN = `THE AUTHOR HAS REWRITTEN THIS CHUNK since the bible was built. What her new sentences state otherwise than the old ones is wanted, though the bible holds that field, tie or term already: an age, a trade, a wound, what somebody feels. What they only put in other words is not.`;
+
+export const renderRewritten = ({ before, now }: Rewriting): string =>
+  paragraphs(REWRITTEN, headedList('The old sentences:', before), headedList('The new ones:', now));
 
 const CONNECTION_RULES = `1. DO NOT EXTRACT A LISTED TIE AGAIN. A tie of a DIFFERENT kind between the same two people is wanted: a pair may hold several ties, and the kind is part of a tie's identity.
 2. THE SECOND LIST IS WHERE TO LOOK, NOT WHAT TO FIND. Sharing passages is not evidence of a tie. Only if this chunk states or shows one, emit a \`relationship\` item with both ends and a type copied from the RELATIONSHIP VOCABULARY; otherwise emit nothing for that pair.

@@ -1,7 +1,7 @@
 import { BIBLE_FIELDS, type FieldSpec } from '../../../../shared/facts/bibleFields';
 import { renderBook } from '../../../../shared/ingestion/bookBlock';
 import type { BookContext } from '../../../../shared/types/ai/ai';
-import type { BiblePrior, KnownEntity } from '../../../../shared/types/ingestion/extraction';
+import type { BiblePrior, KnownEntity, Rewriting } from '../../../../shared/types/ingestion/extraction';
 import { hasSeries } from '../../../db/database';
 import { listRelationshipTypes } from '../../../db/queries/records/vocabularies';
 import type { SystemBlock } from '../structuredOutput';
@@ -15,6 +15,7 @@ import {
   renderKnownScenes,
   renderKnownSetups,
   renderLexiconPrior,
+  renderRewritten,
 } from './priors';
 
 const CATALOG_HEADING =
@@ -48,6 +49,7 @@ export function renderSystemBlocks(
   known: readonly KnownEntity[],
   prior?: BiblePrior,
   scenes: readonly string[] = [],
+  rewritten: readonly Rewriting[] = [],
 ): SystemBlock[] {
   const forEveryBook = [INSTRUCTIONS, renderFieldCatalog(), renderRelationshipVocabulary()];
   const forThisBook = [
@@ -61,7 +63,10 @@ export function renderSystemBlocks(
       renderKnownScenes(scenes),
     ),
   ];
-  return [...forEveryBook.map((text) => ({ text })), ...forThisBook.map((text) => ({ text, cache: true }))].filter(
-    ({ text }) => text !== '',
-  );
+  return [
+    ...forEveryBook.map((text) => ({ text })),
+    ...forThisBook.map((text) => ({ text, cache: true })),
+    // Every passage has its own.
+    ...rewritten.map((one) => ({ text: renderRewritten(one) })),
+  ].filter(({ text }) => text !== '');
 }

@@ -44,9 +44,13 @@ export abstract class ChunkExtractor {
     if (chunks.length === 0) return [];
     const tiers = this.tiers();
     const asks = [...groupBy(chunks, ({ id }) => prior?.scenes?.get(id))].flatMap(([scenes, some]) => {
+      const common = { tool: EXTRACT_TOOL, maxTokens: MAX_TOKENS };
       const system = renderSystemBlocks(book, known, prior, scenes);
-      const common = { system, tool: EXTRACT_TOOL, maxTokens: MAX_TOKENS };
-      return some.map((chunk) => ({ ...common, key: chunk.id, user: userContent(chunk) }));
+      return some.map((chunk) => {
+        const rewritten = prior?.hints?.rewritten.get(chunk.id);
+        const own = rewritten ? renderSystemBlocks(book, known, prior, scenes, [rewritten]) : system;
+        return { ...common, system: own, key: chunk.id, user: userContent(chunk) };
+      });
     });
     const escalates = escalationWillRun(this.provider, tiers);
     const byId = new Map(chunks.flatMap(({ id, unsureAnswer }) => (unsureAnswer ? [[id, unsureAnswer]] : [])));

@@ -1,0 +1,48 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import type { Steps } from '../../../../shared/common/steps';
+import { joinedWords } from '../../../../shared/facts/quotes/wordSkeleton';
+import type { Rewriting } from '../../../../shared/types/ingestion/extraction';
+import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
+import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
+import { SENTENCE_END } from '../chapters/sharedSentences';
+import { findPassages } from '../earlierFindings/samePassages';
+
+const sentencesIn = (text = ''): string[] => text.split(SENTENCE_END).flatMap((one) => one.trim() || []);
+
+/** Only their words count, without typography. */
+const wordsIn = (documentId: string): ReadonlySet<string> =>
+  new Set(sentencesIn(getDocument(documentId)?.content).map(joinedWords));
+
+/** What stands in one text, and not in the other. A passage may begin in the midst of a sentence, which no text has so. */
+const listOnlyIn =
+  (one: ReadonlySet<string>, other: ReadonlySet<string>) =>
+  (passages: readonly { text: string }[]): string[] =>
+    passages
+      .flatMap(({ text }) => sentencesIn(text))
+      .filter((sentence) => one.has(joinedWords(sentence)) && !other.has(joinedWords(sentence)));
+
+/**
+ * For each passage of a draft, the sentences that its author has rewritten. A model is asked for what the bible lacks, and would keep to
+ * itself that somebody is fifty now instead of forty.
+ */
+export function* findRewritten(documentId: string, otherDrafts: readonly string[]): Steps<Map<string, Rewriting>> {
+  const isBefore = ({ id, replacedBy }: { id: string; replacedBy: string | null }): boolean =>
+    otherDrafts.includes(id) && [null, documentId].includes(replacedBy);
+  const passages = listChunksByDocument(documentId);
+  const now = wordsIn(documentId);
+  const rewritten = new Map<string, Rewriting>();
+  for (const { id: draft } of listDocumentHeads().filter(isBefore)) {
+    yield;
+    const then = wordsIn(draft);
+    const [listOld, listNew] = [listOnlyIn(then, now), listOnlyIn(now, then)];
+    const next = yield* findPassages(documentId, draft);
+    const earlier = groupBy(listChunksByDocument(draft), ({ id }) => next.get(id));
+    for (const passage of passages) {
+      yield;
+      const stoodHere = earlier.get(passage.id);
+      const added = stoodHere ? listNew([passage]) : [];
+      if (stoodHere && added.length > 0) rewritten.set(passage.id, { before: listOld(stoodHere), now: added });
+    }
+  }
+  return rewritten;
+}
