@@ -110,6 +110,13 @@ export function enrichFields(
       fields[field] = isSame && !isSetAnew ? live : proposed;
     }
   }
+  // Of a list that the text no longer tells of, something may have gone as well.
+  const mayLose = mayOverwrite && !isFirstOfHers(candidate, subjectKind, subjectRef);
+  for (const field of lists.filter((one) => mayLose && cols.includes(one) && isEmptyValue(payload[one]))) {
+    const live = decodeList(row?.[field]);
+    const left = joinLists(field, live, []);
+    if (left.length < live.length) fields[field] = left;
+  }
   return { fields, conflicts };
 }
 

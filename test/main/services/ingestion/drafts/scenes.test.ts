@@ -98,7 +98,9 @@ test('a manuscript in no book has a "3 May" of its own, which is the one of its 
 
 test('a scene whose name a draft has changed waits for nobody, and goes on as the same one', async () => {
   for (const [name, participants] of Object.entries({ Landing: ['Mara', 'Ivo'], Landfall: ['Mara'] })) {
-    const text = novel('Storm', 'Tower').replace('they counted lantern 20', `${name} began, and $&`);
+    const text = novel('Storm', 'Tower')
+      .replace('they counted lantern 20', `${name} began, and $&`)
+      .replace('they counted lantern 21', `${participants.join(' and ')} counted lantern 21`);
     const { asked } = await readAndApprove(text, { [`${name} began`]: item('scene', name, { name, participants }) });
     expect(asked).toHaveLength(name === 'Landing' ? 1 : 0);
     await runPromotion(graph);
