@@ -177,13 +177,12 @@ async function askExtractor(
 
 /** Of what waits for the answered chunks, half an answer takes the place only of what it tells itself. */
 function clearEarlierReading(
-  documentId: string,
   answers: readonly ChunkExtraction[],
+  waiting: ReadonlyMap<string, string>,
   { keepPriorReadings, readerModels = [] }: ExtractionOptions,
 ): void {
   if (keepPriorReadings) return;
   const [whole, half] = [answers.filter(isWhole), answers.filter((answer) => !isWhole(answer))];
-  const waiting = half.length > 0 ? waitingIds(documentId) : new Map<string, string>();
   const toldAgain = half.flatMap(({ items }) => items.flatMap((item) => waiting.get(identityKey(item)) ?? []));
   const clear = (some: readonly ChunkExtraction[], among?: readonly string[]): number => {
     const chunkIds = some.map(({ id }) => id);
@@ -235,13 +234,13 @@ function joinParts(documentId: string, run: IngestionRun, options: ExtractionOpt
 }
 
 /**
- * What waits keeps its id while the rest of its text is read, or what she is typing about it at this moment would be lost.
- * What she has corrected is put back under its own.
+ * What waits keeps its id while its text is read, or what she is typing about it at this moment would be lost. What she has
+ * corrected is put back under its own, and what the bible cites stands for what was found then.
  */
 const waitingIds = (documentId: string): Map<string, string> =>
   new Map(
     listCandidatesByDocument(documentId)
-      .filter((one) => one.status === 'pending' && !isCorrected(one))
+      .filter((one) => one.status === 'pending' && !one.promotedAt && !isCorrected(one))
       .map((one) => [identityKey(one), one.id]),
   );
 
@@ -308,10 +307,10 @@ async function replaceReading(
   const idsOf = (some: readonly ChunkExtraction[]) => some.map(({ id }) => id);
 
   function withdraw() {
-    const earlierIds = known.length > 0 ? waitingIds(documentId) : undefined;
+    const earlierIds = waitingIds(documentId);
     clearEarlierReading(
-      documentId,
       extractions.filter((answer) => !saysNothing(answer)),
+      earlierIds,
       options,
     );
     return earlierIds;
