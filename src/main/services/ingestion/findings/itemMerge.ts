@@ -184,6 +184,10 @@ function mergeRationale(base: string, chunkCount: number, conflicts: readonly Va
     .join(' ');
 }
 
+/** For a card that has only some of the fields: what was merged into the others is no part of it. */
+export const withoutMergeNote = (rationale: string): string =>
+  rationale.slice(0, MERGED_BEFORE.exec(rationale)?.index ?? rationale.length);
+
 /** The first of equals. */
 const bestGrade = (grades: readonly Grade[]): Grade =>
   grades.reduce((best, grade) => ((GRADE_RANK[grade] ?? 0) > (GRADE_RANK[best] ?? 0) ? grade : best));

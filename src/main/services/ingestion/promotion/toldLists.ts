@@ -19,7 +19,7 @@ import { unionOfLists, valuesIn } from '../findings/itemMerge';
 import { storedRowOf } from '../findings/recordFields';
 import { dispositionIsCanon, isAuthorsOwn, resolveIngestDisposition } from '../ingestDisposition';
 import { holdsNames, listFormerNames } from '../names/currentNames';
-import { namesBefore, openDraftNames } from '../names/earlierNames';
+import { openDraftNames } from '../names/earlierNames';
 import { sceneNameInText } from '../names/sceneNames';
 import { isUnruled, type Source, worldOf } from '../otherWorlds';
 
@@ -67,7 +67,7 @@ export function listToldEntries(kind: CataloguedKind, ref: string, field: string
 /** A promotion asks for thousands of findings, and a whole novel takes a tenth of a second. */
 const openTexts = () => ({
   storyOf: lookedUp((documentId: string | null) =>
-    finishAtOnce(openStory(documentId, finishAtOnce(namesBefore(documentId)))),
+    finishAtOnce(openStory(documentId, finishAtOnce(openDraftNames(documentId)).inBible)),
   ),
   isRevised: lookedUp((documentId: string) => listRevisedTexts().includes(documentId)),
   wordsOf: lookedUp((passage: string | null) => skeletonText(getChunk(passage)?.text ?? '')),

@@ -76,6 +76,20 @@ leadLives([
     bible: 'Wren is a nurse.',
   },
   {
+    life: 'a card has only what is new of somebody whom she knows, and quotes nothing else',
+    evenings: [
+      "Storm: Wren is a nurse. Wren's aliases: Birdie. / Mill: Wren is a cook. / Ford",
+      evening("… / Quay: Wren's aliases: Reed. Wren's age: 30. / Inn", { answer: 'later' }),
+      () => {
+        const [card, ...others] = listCandidatesByStatus('pending');
+        expect(others).toEqual([]);
+        expect(card?.rationale).not.toContain('Passages differ');
+        expect(card?.fieldProvenance.map(({ quote }) => quote)).toEqual(["Wren's aliases: Reed.", "Wren's age: 30."]);
+      },
+    ],
+    asked: "Wren's aliases: Reed. Wren's age: 30.",
+  },
+  {
     life: 'what a draft leaves as it was is nothing to promote again',
     evenings: [
       enter('Ada', 'Tom'),
@@ -172,6 +186,17 @@ leadLives([
     ],
     asked: '',
     bible: "Wren's aliases: Birdie. Wren's speech patterns: swears.",
+  },
+  {
+    life: 'and so it does in all drafts to come, also where one adds to the list',
+    evenings: [
+      "Storm: Wren's aliases: Birdie and Jenny. / Mill",
+      author("Wren's aliases: Birdie."),
+      "Storm: It rained. Wren's aliases: Birdie and Jenny. / Mill",
+      "Storm: It poured. Wren's aliases: Birdie and Jenny. / Mill: Wren's aliases: Reed.",
+    ],
+    asked: "Wren's aliases: Reed.",
+    bible: "Wren's aliases: Birdie and Reed.",
   },
   {
     life: 'whom a draft leaves out of a secret is out of it',
@@ -317,6 +342,16 @@ leadLives([
     ],
     asked: '',
     bible: "Wren is a nurse. Wren's build: tall.",
+  },
+  {
+    life: 'and what book two tells stands, though book one was read again before',
+    evenings: [
+      evening('Storm: Wren may be a clerk. / Mill / Ford', { answer: 'yes, and promotes nothing' }),
+      evening('Inn: Wren may be a pilot. / Quay / Well', { answer: 'yes, and promotes nothing' }),
+      'Storm: It rained. Wren may be a clerk. / Mill / Ford',
+    ],
+    asked: '',
+    bible: 'Wren is a pilot.',
   },
   {
     life: 'and so does the name that she has typed',

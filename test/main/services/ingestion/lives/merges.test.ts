@@ -16,6 +16,16 @@ leadLives([
     bible: 'Wren is free.',
   },
   {
+    life: 'also in a chapter before the one that tells of the other name',
+    evenings: [
+      'Storm: Wren is captive. / Mill / Ford: Beth is ill.',
+      merge('Beth', 'Wren'),
+      'Storm: Wren is captive. / Mill: Wren is free. / Ford: Beth is ill.',
+    ],
+    asked: 'Wren is free.',
+    bible: 'Wren is free.',
+  },
+  {
     life: 'whoever drowns at the end of a passage is dead, though it begins with her other name',
     evenings: [
       "Storm: Wren's build: tall. Beth's age: 30. / Mill / Ford",

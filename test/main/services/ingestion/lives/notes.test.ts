@@ -95,6 +95,12 @@ leadLives([
     bible: "Wren is dead. Wren's build: tall.",
   },
   {
+    life: 'also where they are too short to be known for a draft',
+    evenings: [notes('Wren is alive.'), ghostwriter('Wren is dead.'), notes("Wren is alive. Wren's build: tall.")],
+    asked: "Wren's build: tall.",
+    bible: "Wren is dead. Wren's build: tall.",
+  },
+  {
     life: 'whom the ghostwriter has killed is alive again in the novel that follows her notes',
     evenings: [notes('Wren seems alive.'), ghostwriter('Wren is dead.'), 'Storm / Mill / Ford: Wren is alive.'],
     bible: 'Wren is alive.',
