@@ -85,6 +85,10 @@ export function holdsMost(text: Sentences, other: Sentences): boolean {
   return saidByOther > 0 && shared * 2 >= saidByOther;
 }
 
+/** Whether a text goes on to the end of another, where a few sentences may be corrected or cut. */
+export const hasEnd = (text: Sentences, other: readonly string[]): boolean =>
+  other.slice(-Math.ceil(other.length / 10)).some((sentence) => text.has(sentence));
+
 /** Of the shorter text's sentences, since one may be a part of the other. Two novels share next to none. */
 const REVISED_SHARE = 0.25;
 

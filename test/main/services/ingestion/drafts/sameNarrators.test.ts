@@ -52,3 +52,10 @@ test('a chapter that is written anew is still the same where the first one has m
   await read(tell(1, 'Quay Tom', 'Mill Nora', ...PART_TWO, 'Storm Nora'));
   expect(listSectionsForBook(firstBook()).map(({ id }) => id)).toEqual([...ids.slice(1), ids[0]]);
 });
+
+test('a chapter that is written anew behind one that was cut stands once, also where two others share a title', async () => {
+  const rest = ['Well Nina', 'Inn Otto', 'Quay Paul'];
+  await read(tell(1, 'Storm Nora', 'Tower Tom', 'Mill Nora', 'Ford Liv', 'Ledger Max', ...rest));
+  await read(tell(1, 'Storm Nora', 'Tower Tom', 'Mill Nora', 'Barn Max'));
+  expect(told()).toEqual(placesOf(['Storm', 'Tower', 'Mill', 'Ford', 'Barn', ...rest]));
+});

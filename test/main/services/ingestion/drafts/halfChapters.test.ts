@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { runChapterSpineDetection } from '../../../../../src/main/services/ingestion/chapterSpineRun';
+import { emptySeriesForEachTest } from '../../../emptySeries';
+import { exported, NOVEL, novel, partFrom, proseOf, read } from './kit';
+
+/** Files that begin or end in the midst of a chapter, and chapters whose first lines look like titles. */
+
+emptySeriesForEachTest();
+
+const numbered = (...chapters: string[]): string =>
+  chapters.map((prose, at) => `Chapter ${at + 1}\n\n${prose}`).join('\n\n');
+
+test('a part that breaks off in the midst of a chapter leaves that whole', async () => {
+  await read(novel(...NOVEL));
+  const [before] = exported();
+  const part = partFrom(3, 'Mill', 'Ford', 'Ledger');
+  const news = await read(part.slice(0, part.indexOf('Behind the Ledger they counted lantern 15')));
+  expect(news?.kept).toContain('Ledger');
+  const { results } = await runChapterSpineDetection();
+  expect(results.flatMap(({ persisted }) => persisted?.news.deleted)).toEqual([]);
+  expect(exported()).toEqual([before]);
+});
+
+test('a file that begins in the midst of a long chapter, with a few words on a line, leaves that whole', async () => {
+  const first = `${proseOf('Storm')}\n\n"Yes," she said, "in the harbour."\n\n${proseOf('Quay')}\n\n${proseOf('Inn')}`;
+  const rest = ['Tower', 'Mill', 'Ford', 'Well'].map((place) => proseOf(place));
+  await read(numbered(first, ...rest));
+  const [before] = exported();
+  const all = numbered(first, ...rest);
+  await read(all.slice(all.indexOf('"Yes,"')));
+  expect(exported()).toEqual([before]);
+});
+
+test('a chapter that is only numbered stays one when a new scene opens it', async () => {
+  const chapters = ['Storm', 'Tower', 'Mill'].map((place) => `"Is that the ${place}?" she said.\n\n${proseOf(place)}`);
+  await read(numbered(...chapters));
+  const now = chapters.with(1, `${proseOf('Quay')}\n\n${proseOf('Inn')}\n\n${chapters[1]}`);
+  await read(numbered(...now));
+  expect(exported()).toEqual([`${numbered(...now)}\n`]);
+});
+
+test('chapters that head their scenes alike stay whole', async () => {
+  const scene = (place: string, on: string) => `${on} of the harbour, late at night\n\n${proseOf(place)}`;
+  const [north, south] = ['The northern side', 'The southern side'] as const;
+  const text = numbered(
+    [scene('Storm', north), scene('Tower', south)].join('\n\n'),
+    [scene('Mill', south), scene('Ford', north), scene('Well', south), scene('Inn', north)].join('\n\n'),
+    scene('Quay', north),
+  );
+  await read(text);
+  await read(`${text} She went home.`);
+  expect(exported()).toEqual([`${text} She went home.\n`]);
+});
