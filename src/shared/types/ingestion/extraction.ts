@@ -56,6 +56,8 @@ export interface FieldProvenanceEntry {
 }
 
 export interface ExtractedItem {
+  /** The draft in which a new sentence has told it. */
+  newIn?: string;
   candidateType: CandidateType;
   title: string;
   payload: Record<string, unknown>;

@@ -36,6 +36,7 @@ function* judgeFindings({ documentId, extractions, runId }: Findings) {
     told,
     undefined,
     (item) => subjectOf.get(item) ?? identityKey(item),
+    ({ newIn }) => newIn === documentId,
   );
   const judged = [];
   for (const one of merged) {

@@ -64,6 +64,14 @@ leadLives([
     asked: "The will's known by: Ivo.",
   },
   {
+    life: 'a new scar is a question, though an earlier chapter has described her before',
+    evenings: [
+      "Storm: Wren's distinctive features: red hair. / Mill / Ford",
+      "Storm: Wren's distinctive features: red hair. / Mill / Ford: Wren's distinctive features: a scar.",
+    ],
+    asked: "Wren's distinctive features: a scar.",
+  },
+  {
     life: 'what a model only concludes is no question where no sentence about it is new',
     evenings: [
       'Storm: Ada seems alive. / Mill / Ford',
