@@ -24,6 +24,9 @@ function textOf(value: unknown): string {
     .join(' · ');
 }
 
+/** What only tells the application that a candidate was made of others. */
+const ABOUT_ITS_MAKING = ['consolidated', 'consolidated_from'];
+
 /** In the payload's order. A name that only repeats the title is left out, unless something is quoted for it. */
 export function claimsOf(
   candidate: Pick<IngestionCandidate, 'title' | 'payload' | 'fieldProvenance'>,
@@ -34,6 +37,7 @@ export function claimsOf(
   const entries = [...new Map(given.map((one) => [`${one.field}\0${one.quote}\0${one.reasoning}`, one])).values()];
   const fields = new Set([...Object.keys(payload), ...entries.map(({ field }) => field)]);
   return [...fields]
+    .filter((field) => !ABOUT_ITS_MAKING.includes(field))
     .map((field) => ({ field, value: textOf(payload[field]), support: entries.filter((one) => one.field === field) }))
     .filter(({ value, support }) => support.length > 0 || (value !== '' && value !== title));
 }

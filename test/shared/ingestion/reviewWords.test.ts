@@ -24,7 +24,8 @@ test('the question before a promotion names what can never be promoted', () => {
 test('a candidate shows every value with its quotations, and nothing that is empty or only repeats its title', () => {
   const quoted = { field: 'aliases', origin: 'revealed', confidence: 'high', quote: 'they called her Heron' } as const;
   const payload = { name: 'Mara', age: 0, role: '', aliases: ['Heron', 'Pilot'], ties: [{ to: 'Ivo', kind: null }] };
-  expect(claimsOf({ title: 'Mara', payload, fieldProvenance: [quoted, quoted] })).toEqual([
+  const joined = { ...payload, consolidated: true, consolidated_from: [{ candidateId: '09f91a9b', title: 'Mara' }] };
+  expect(claimsOf({ title: 'Mara', payload: joined, fieldProvenance: [quoted, quoted] })).toEqual([
     { field: 'age', value: '0', support: [] },
     { field: 'aliases', value: 'Heron, Pilot', support: [quoted] },
     { field: 'ties', value: 'to: Ivo', support: [] },
