@@ -38,7 +38,7 @@ function checkSource({ ok }: Recorder): void {
   ok(
     '15. one copy: the paid lane and the free read share the merge-and-insert, the intake, the steer and the parser',
     calls(extraction, 'storeFindings({ documentId') &&
-      findModule('reading/storeFindings').text.match(/\bmergeItems\(/g)?.length === 1 &&
+      findModule('reading/storeFindings').text.match(/\bmergeInSteps\(/g)?.length === 1 &&
       calls(funnel, 'intakeAndChunk(input', 'buildReadingSteer(') &&
       calls(door, 'storeFindings({ documentId', 'intakeAndChunk(', 'buildReadingSteer(') &&
       calls(packet, 'buildExtraction(chunkId', 'renderSystemBlocks(book'),
