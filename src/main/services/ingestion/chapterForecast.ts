@@ -6,7 +6,7 @@ import { getDocument, listDocumentHeads } from '../../db/queries/facts/documents
 import { listBooks } from '../../db/queries/sections/books';
 import { listSectionsWrittenIn } from '../../db/queries/sections/sections';
 import { detectChapters } from '../sections/detection/chapterDetection';
-import { finishInSlices } from '../tasks/inSlices';
+import { finishInSlices, letOthersWork } from '../tasks/inSlices';
 import { readInSlices } from '../tasks/readInSlices';
 import { handOverDraft } from './chapters/chapterSpine/handover';
 import { isShownInBook, readFound } from './chapters/chapterSpine/readChapters';
@@ -83,6 +83,7 @@ export async function forecastChapters(text: StoredDocument): Promise<ChapterFor
   const { id, content, kind } = text;
   if (isBesideTheBook(kind) || isShownInBook(id)) return null;
   if (kind === CHAPTER_DRAFT && (await finishInSlices(mayComeBack(text)))) return null;
+  await letOthersWork();
   const byHeadings = detectChapters(content);
   if (byHeadings.confidence === 'high' && !(await finishInSlices(holdsTyped(content)))) {
     const forecast = await forecastFrom(byHeadings, text);

@@ -221,6 +221,7 @@ export async function computeIngestPreflight(input: PreflightInput): Promise<Ing
   const source = await sortSource(input);
   const { document, contentHash, documentId, chunks, triage } = source;
   const steer = await buildReadingSteer();
+  await letOthersWork();
   const priorKey = priorKeyOf(book, steer);
   const reader = resolveReader(input.run);
   const { provider, chosen, tiers } = reader;

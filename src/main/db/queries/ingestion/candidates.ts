@@ -209,9 +209,12 @@ function withdrawFromChunks(chosen: SQL | undefined, chunkIds: readonly string[]
     !sourceChunkId || withdrawn.has(sourceChunkId);
   return inTransaction(() => {
     const gone: string[] = [];
-    for (const one of listWhere(chosen)) {
-      const first = one.fieldProvenance.find((entry) => !isWithdrawn(entry));
-      if (!first) gone.push(one.id);
+    const { id, fieldProvenance: entries } = candidates;
+    for (const row of getDatabase().select({ id, entries }).from(candidates).where(chosen).all()) {
+      const first = parseFieldProvenance(row.entries).find((entry) => !isWithdrawn(entry));
+      // Thousands may go, and only what stays is read whole.
+      const one = first && getCandidate(row.id);
+      if (!one) gone.push(row.id);
       else {
         const { payload, fieldProvenance } = withoutQuotes(one, isWithdrawn);
         const moved = {
@@ -347,15 +350,15 @@ export const listTitlesFound = (types: readonly CandidateType[]): string[] =>
     .all()
     .map(({ title }) => title);
 
+const isCorrected = like(candidates.fieldProvenance, '%"correctedFrom"%');
+
 /** What she has ruled on in these texts with a change of her own. */
 export const listCorrected = (documentIds: readonly string[]): IngestionCandidate[] =>
-  listWhere(
-    and(
-      inArray(candidates.documentId, idsIn(documentIds)),
-      inArray(candidates.status, RULINGS),
-      like(candidates.fieldProvenance, '%"correctedFrom"%'),
-    ),
-  );
+  listWhere(and(inArray(candidates.documentId, idsIn(documentIds)), inArray(candidates.status, RULINGS), isCorrected));
+
+/** What she has changed in a text and not ruled on yet. */
+export const listCorrectedWaiting = (documentId: string): IngestionCandidate[] =>
+  listWhere(and(eq(candidates.documentId, documentId), isPending, isCorrected));
 
 const idsJoinedInto = ({ payload }: IngestionCandidate): string[] =>
   asList(payload.consolidated_from).map((from) => asText(asRecord(from).candidateId));

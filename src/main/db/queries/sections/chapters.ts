@@ -9,14 +9,17 @@ import { deleteAllScenesForChapter } from './scenes';
 
 const { chapters } = schema;
 
-/** The chapters that have a place in the book, in its order. */
-export const listChapters = (bookId: string): ChapterRecord[] =>
-  getDatabase()
+const chaptersOfBook = perConnection((series: SeriesDatabase) =>
+  series
     .select()
     .from(chapters)
-    .where(and(eq(chapters.bookId, bookId), gt(chapters.number, SECTION_UNPOSITIONED)))
+    .where(and(eq(chapters.bookId, sql.placeholder('bookId')), gt(chapters.number, SECTION_UNPOSITIONED)))
     .orderBy(asc(chapters.number))
-    .all();
+    .prepare(),
+);
+
+/** The chapters that have a place in the book, in its order. */
+export const listChapters = (bookId: string): ChapterRecord[] => chaptersOfBook(getDatabase()).all({ bookId });
 
 const chapterWithId = perConnection((series: SeriesDatabase) =>
   series

@@ -1,7 +1,15 @@
 import { asc, eq, sql } from 'drizzle-orm';
 import { familiesIn } from '../../../../shared/sections/sectionLineage';
 import { isInBook, SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
-import { getDatabase, inTransaction, schema } from '../../database';
+import {
+  getDatabase,
+  getRawDatabase,
+  inTransaction,
+  type RawDatabase,
+  type SeriesDatabase,
+  schema,
+} from '../../database';
+import { perConnection } from '../../perConnection';
 import { carryNumbers, listLeftBehind, listNaming } from './chapterNumbers';
 import { rememberCut, returnWhatHung } from './cutChapters';
 
@@ -13,9 +21,8 @@ const { chapters } = schema;
 
 export type OutlineRow = ReturnType<typeof outlineOf>[number];
 
-/** Every section of a book without its prose: the unplaced ones, then the others in the book's order. */
-export const outlineOf = (bookId: string) =>
-  getDatabase()
+const outlineOfBook = perConnection((series: SeriesDatabase) =>
+  series
     .select({
       id: chapters.id,
       number: chapters.number,
@@ -30,9 +37,13 @@ export const outlineOf = (bookId: string) =>
       row: sql<number>`rowid`,
     })
     .from(chapters)
-    .where(eq(chapters.bookId, bookId))
+    .where(eq(chapters.bookId, sql.placeholder('bookId')))
     .orderBy(asc(chapters.number))
-    .all();
+    .prepare(),
+);
+
+/** Every section of a book without its prose: the unplaced ones, then the others in the book's order. */
+export const outlineOf = (bookId: string) => outlineOfBook(getDatabase()).all({ bookId });
 
 export const placedIn = (outline: OutlineRow[]): string[] =>
   outline.filter(({ number }) => isInBook(number)).map(({ id }) => id);
@@ -42,9 +53,12 @@ export const spineOf = (bookId: string): string[] => placedIn(outlineOf(bookId))
 /** The number after the last one in use. */
 export const nextNumberIn = (bookId: string): number => (outlineOf(bookId).at(-1)?.number ?? 0) + 1;
 
+const placeSection = perConnection((raw: RawDatabase) =>
+  raw.prepare<[number, string, string]>('UPDATE chapters SET number = ?, updated_at = ? WHERE id = ?'),
+);
+
 export function setSectionNumber(id: string, number: number): void {
-  const updatedAt = new Date().toISOString();
-  getDatabase().update(chapters).set({ number, updatedAt }).where(eq(chapters.id, id)).run();
+  placeSection(getRawDatabase()).run(number, new Date().toISOString(), id);
 }
 
 interface SpineChange {

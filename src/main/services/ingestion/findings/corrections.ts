@@ -8,6 +8,7 @@ import {
   getCandidate,
   insertCandidate,
   listCandidatesByDocument,
+  listCorrectedWaiting,
 } from '../../../db/queries/ingestion/candidates';
 import { identityKey, isSameValue, mergePayloads } from './itemMerge';
 
@@ -86,7 +87,7 @@ export function underHers<Found extends Corrected>(found: Found, hers: Corrected
  */
 export function holdCorrections(documentId: string): (runId?: string) => void {
   const isWaiting = ({ status }: IngestionCandidate): boolean => status === 'pending';
-  const corrected = listCandidatesByDocument(documentId).filter((one) => isWaiting(one) && isCorrected(one));
+  const corrected = listCorrectedWaiting(documentId);
   return (runId) => {
     const withdrawn = corrected.filter(({ id }) => !getCandidate(id));
     if (withdrawn.length === 0) return;

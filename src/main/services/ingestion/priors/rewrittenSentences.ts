@@ -10,8 +10,14 @@ import { findPassages } from '../earlierFindings/samePassages';
 const sentencesIn = (text = ''): string[] => text.split(SENTENCE_END).flatMap((one) => one.trim() || []);
 
 /** Only their words count, without typography. */
-const wordsIn = (documentId: string): ReadonlySet<string> =>
-  new Set(sentencesIn(getDocument(documentId)?.content).map(joinedWords));
+function* wordsIn(documentId: string): Steps<ReadonlySet<string>> {
+  const words = new Set<string>();
+  for (const sentence of sentencesIn(getDocument(documentId)?.content)) {
+    words.add(joinedWords(sentence));
+    yield;
+  }
+  return words;
+}
 
 /** What stands in one text, and not in the other. A passage may begin in the midst of a sentence, which no text has so. */
 const listOnlyIn =
@@ -29,11 +35,10 @@ export function* findRewritten(documentId: string, otherDrafts: readonly string[
   const isBefore = ({ id, replacedBy }: { id: string; replacedBy: string | null }): boolean =>
     otherDrafts.includes(id) && [null, documentId].includes(replacedBy);
   const passages = listChunksByDocument(documentId);
-  const now = wordsIn(documentId);
+  const now = yield* wordsIn(documentId);
   const rewritten = new Map<string, Rewriting>();
   for (const { id: draft } of listDocumentHeads().filter(isBefore)) {
-    yield;
-    const then = wordsIn(draft);
+    const then = yield* wordsIn(draft);
     const [listOld, listNew] = [listOnlyIn(then, now), listOnlyIn(now, then)];
     const next = yield* findPassages(documentId, draft);
     const earlier = groupBy(listChunksByDocument(draft), ({ id }) => next.get(id));

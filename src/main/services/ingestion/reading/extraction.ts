@@ -24,7 +24,7 @@ import type { LaneProgress } from '../../ai/laneProgress';
 import { betterOf, type ChunkExtractor, emptyExtraction } from '../../lanes/extraction';
 import { detectChapters } from '../../sections/detection/chapterDetection';
 import { checkSearch } from '../../series/seriesSwitch';
-import { finishInSlices } from '../../tasks/inSlices';
+import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
 import { readInSlices } from '../../tasks/readInSlices';
 import { withPurpose } from '../batchPurpose';
 import { chunksOf, joinWaiting } from '../earlierFindings/joinWaiting';
@@ -307,12 +307,10 @@ async function replaceReading(
   const idsOf = (some: readonly ChunkExtraction[]) => some.map(({ id }) => id);
 
   function withdraw() {
+    const telling = extractions.filter((answer) => !saysNothing(answer));
+    if (telling.length === 0) return undefined;
     const earlierIds = waitingIds(documentId);
-    clearEarlierReading(
-      extractions.filter((answer) => !saysNothing(answer)),
-      earlierIds,
-      options,
-    );
+    clearEarlierReading(telling, earlierIds, options);
     return earlierIds;
   }
 
@@ -371,6 +369,7 @@ export function mostFrequentFailure(all: readonly ChunkExtraction[]): string | u
 export async function runExtraction(documentId: string, options: ExtractionOptions): Promise<ExtractionSummary> {
   const plan = { ...planExtraction(documentId, options), comesBack: listRevisedTexts().includes(documentId) };
   announce(plan, options);
+  await letOthersWork();
   const asked = await askExtractor(documentId, plan, options);
   const putAsideBefore = [...plan.replayed, ...plan.kept.filter(({ brokeOff, isUsed }) => brokeOff && !isUsed)];
   const all = bestOfEach([...putAsideBefore, ...asked]);

@@ -8,6 +8,7 @@ import { isBatchGone, lostBatch } from '../../ai/batchRun';
 import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/laneProgress';
 import { failureMessage } from '../../app/failureMessage';
 import type { ChunkClassifier } from '../../lanes/triageClassifier';
+import { letOthersWork } from '../../tasks/inSlices';
 import { finishTask } from '../../tasks/taskRegistry';
 import { followText } from '../chapterSpineRun';
 import { intakeAndChunk, type SourceInput } from '../intake/intakeAndChunk';
@@ -103,6 +104,7 @@ export async function runIngestionFunnel(
   throwIfCancelled(signal, CANCELLED);
 
   const steer = await buildReadingSteer(documentId);
+  await letOthersWork();
   throwIfCancelled(signal, CANCELLED);
   logSteer(steer);
   const priorKey = priorKeyOf(book, steer);
