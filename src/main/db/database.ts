@@ -192,6 +192,18 @@ export const currentSeriesRunContext = (): SeriesRunContext | undefined => serie
 /** Runs `job` whole or not at all on the series in force; inside another transaction it nests. */
 export const inTransaction = <T>(job: TransactionJob<T>): T => inTransactionOn<T>(getRawDatabase(), job);
 
+/** For a long write: the next commit folds its log into the file, which would hold the window for as long again here. */
+export function inLongTransaction<T>(job: TransactionJob<T>): T {
+  const raw = getRawDatabase();
+  const usual = raw.pragma('wal_autocheckpoint', { simple: true }) as number;
+  raw.pragma('wal_autocheckpoint = 0');
+  try {
+    return inTransactionOn<T>(raw, job);
+  } finally {
+    raw.pragma(`wal_autocheckpoint = ${usual}`);
+  }
+}
+
 /**
  * For thousands of small commits that can be made again: none of them waits for the disk, and the first commit after the
  * job takes them all there. A power cut loses the last few, each as a whole.

@@ -1,5 +1,5 @@
 import { finishAtOnce, type Steps } from '../../../shared/common/steps';
-import { currentDatabasePath, inTransaction, runInSeriesContext } from '../../db/database';
+import { currentDatabasePath, inLongTransaction, runInSeriesContext } from '../../db/database';
 import { unchangedCheck } from '../../db/keptUntilWritten';
 import type { TransactionJob } from '../../db/transaction';
 import { finishInSlices, letOthersWork } from './inSlices';
@@ -47,7 +47,9 @@ export async function planThenWrite<Plan, Result>(
     // The last slice and the transaction would be one hold.
     await letOthersWork();
     if (tries < TRIES && !isUnchanged()) continue;
-    return inTransaction<Result>((() =>
+    const written = inLongTransaction<Result>((() =>
       write(planned && isUnchanged() ? planned.result : finishAtOnce(plan()))) as TransactionJob<Result>);
+    await letOthersWork();
+    return written;
   }
 }

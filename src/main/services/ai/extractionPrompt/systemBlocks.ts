@@ -49,7 +49,6 @@ export function renderSystemBlocks(
   known: readonly KnownEntity[],
   prior?: BiblePrior,
   scenes: readonly string[] = [],
-  rewritten: readonly Rewriting[] = [],
 ): SystemBlock[] {
   const forEveryBook = [INSTRUCTIONS, renderFieldCatalog(), renderRelationshipVocabulary()];
   const forThisBook = [
@@ -63,10 +62,13 @@ export function renderSystemBlocks(
       renderKnownScenes(scenes),
     ),
   ];
-  return [
-    ...forEveryBook.map((text) => ({ text })),
-    ...forThisBook.map((text) => ({ text, cache: true })),
-    // Every passage has its own.
-    ...rewritten.map((one) => ({ text: renderRewritten(one) })),
-  ].filter(({ text }) => text !== '');
+  return [...forEveryBook.map((text) => ({ text })), ...forThisBook.map((text) => ({ text, cache: true }))].filter(
+    ({ text }) => text !== '',
+  );
 }
+
+/** Every passage that its author has rewritten has a block of its own, behind those that all passages share. */
+export const withRewritten = (shared: readonly SystemBlock[], rewritten: readonly Rewriting[]): SystemBlock[] => [
+  ...shared,
+  ...rewritten.map((one) => ({ text: renderRewritten(one) })),
+];

@@ -9,7 +9,7 @@ import type {
 } from '../../../../shared/types/ingestion/extraction';
 import { escalationWillRun } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
-import { EXTRACT_TOOL, MAX_TOKENS, renderSystemBlocks, userContent } from '../../ai/extractionPrompt';
+import { EXTRACT_TOOL, MAX_TOKENS, renderSystemBlocks, userContent, withRewritten } from '../../ai/extractionPrompt';
 import type { LaneProgress } from '../../ai/laneProgress';
 import { emptyExtraction, failedExtraction } from './answer';
 
@@ -48,7 +48,7 @@ export abstract class ChunkExtractor {
       const system = renderSystemBlocks(book, known, prior, scenes);
       return some.map((chunk) => {
         const rewritten = prior?.hints?.rewritten.get(chunk.id);
-        const own = rewritten ? renderSystemBlocks(book, known, prior, scenes, [rewritten]) : system;
+        const own = rewritten ? withRewritten(system, [rewritten]) : system;
         return { ...common, system: own, key: chunk.id, user: userContent(chunk) };
       });
     });
