@@ -33,31 +33,24 @@ export function* pairInSteps<Stored extends ChapterText, Found extends ChapterTe
   found: readonly Found[],
 ): Steps<Map<Found, Stored>> {
   const names = new Map([...stored, ...found].map((chapter) => [chapter, namesOf(chapter)]));
-  function compare(chapter: Found, place: number, earlier: Stored, earlierPlace: number) {
-    const isNamesake = !!names.get(chapter)?.some((name) => names.get(earlier)?.includes(name));
-    return {
-      chapter,
-      earlier,
-      alike: likeness(chapter.sentences, earlier.sentences),
-      apart: Math.abs(place - earlierPlace),
-      isNamesake,
-      keepsTitle: isNamesake && sharesMuch(chapter.sentences, earlier.sentences, 0.5),
-    };
-  }
-  const possible: ReturnType<typeof compare>[] = [];
+  const possible = [];
   for (const [place, chapter] of found.entries()) {
-    for (const [earlierPlace, earlier] of stored.entries())
-      possible.push(compare(chapter, place, earlier, earlierPlace));
+    for (const [earlierPlace, earlier] of stored.entries()) {
+      const isNamesake = !!names.get(chapter)?.some((name) => names.get(earlier)?.includes(name));
+      const alike = likeness(chapter.sentences, earlier.sentences);
+      const isAlike = alike >= LEAST_LIKENESS;
+      if (!isAlike && !isNamesake) continue;
+      const keepsTitle = isAlike && isNamesake && sharesMuch(chapter.sentences, earlier.sentences, 0.5);
+      const apart = Math.abs(place - earlierPlace);
+      possible.push({ chapter, earlier, alike: isAlike ? alike : 0, keepsTitle, apart });
+    }
     yield;
   }
-  const byWords = possible.filter(({ alike }) => alike >= LEAST_LIKENESS);
-  const byTitle = possible.filter(({ alike, isNamesake }) => alike < LEAST_LIKENESS && isNamesake);
-  byWords.sort((a, b) => Number(b.keepsTitle) - Number(a.keepsTitle) || b.alike - a.alike || a.apart - b.apart);
-  byTitle.sort((a, b) => a.apart - b.apart);
+  possible.sort((a, b) => Number(b.keepsTitle) - Number(a.keepsTitle) || b.alike - a.alike || a.apart - b.apart);
 
   const pairs = new Map<Found, Stored>();
   const taken = new Set<Stored>();
-  for (const { chapter, earlier } of [...byWords, ...byTitle]) {
+  for (const { chapter, earlier } of possible) {
     if (pairs.has(chapter) || taken.has(earlier)) continue;
     pairs.set(chapter, earlier);
     taken.add(earlier);

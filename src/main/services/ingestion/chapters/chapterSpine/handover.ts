@@ -174,20 +174,15 @@ export function* handOverDraft(
   // Of an original and its variant, the text has one.
   const paired = new Set(pairs.values());
   const inBook = placedIn(outline);
-  const placeOf = ({ row }: StoredChapter): number => inBook.indexOf(placedFor(row.id)?.id ?? '');
-  const families = groupBy(
-    known.filter((chapter) => placeOf(chapter) >= 0),
-    ({ row }) => rootOf(row.id),
-  );
-  const shown = [...families.values()]
-    .filter((family) => family.some(({ isCurrent }) => isCurrent))
-    .flatMap((family) => {
-      const told = family.filter((chapter) => paired.has(chapter));
-      // Where the text has none of them, the one in the book is missing, and no other.
-      const missing = family.find(({ row }) => inBook.includes(row.id)) ?? family[0];
-      return told.length > 0 ? told.filter(({ isCurrent }) => isCurrent) : (missing ?? []);
-    })
-    .sort((one, other) => placeOf(one) - placeOf(other));
+  const families = groupBy(known, ({ row }) => rootOf(row.id));
+  const shown = [...new Set(inBook.map(rootOf))].flatMap((root) => {
+    const family = families.get(root) ?? [];
+    if (!family.some(({ isCurrent }) => isCurrent)) return [];
+    const told = family.filter((chapter) => paired.has(chapter));
+    // Where the text has none of them, the one in the book is missing, and no other.
+    const missing = family.find(({ row }) => inBook.includes(row.id)) ?? family[0];
+    return told.length > 0 ? told.filter(({ isCurrent }) => isCurrent) : (missing ?? []);
+  });
   const deletedBefore = texts.flatMap(({ gone, hasMoved }) => gone.filter((chapter) => !hasMoved(chapter)));
   const isAwaited = openWaiting(bookId);
   const deleted = found.filter(

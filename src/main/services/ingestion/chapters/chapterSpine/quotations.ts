@@ -116,39 +116,13 @@ function openFinder({ id, content }: StoredDocument) {
     if (around) return locate(from.quote, widened(around));
     return surroundings.isRepeated && !now ? null : locate(from.quote, now);
   }
-  return { find, locate, place: createPlacer(id) };
-}
-type Finder = ReturnType<typeof openFinder>;
-
-/**
- * Finds what is quoted from revised chapters in the new draft, or the facts would have no place in the book any more. What
- * the chapter doesn't say now, or may say in two places, stays with the old text. It may call somebody by another name.
- */
-function* findInChapters(
-  document: StoredDocument,
-  chapters: readonly RevisedChapter[],
-  { find, locate, place }: Finder,
-): Steps<QuotationMoves> {
-  const texts = new Set(chapters.flatMap(({ before }) => before.documentId ?? []));
-  const findCorrected = openCorrectedSentences(document);
-  const moves = [];
-  for (const from of listQuotations([...texts])) {
-    yield;
-    const chapter = chapters.find(({ before }) => isIn(from, before));
-    if (!chapter) continue;
-    let found = find(from, chapter);
-    if (!found) {
-      const quote = underNames(yield* compareNames(from.documentId, document.id), from.quote);
-      found = locate(quote, chapter.now) ?? findCorrected({ ...from, quote }, chapter.now);
-    }
-    if (found) moves.push(place(from, found));
-  }
-  return moves;
+  return { find, locate };
 }
 
 /**
- * What follows its chapter into a new draft or goes into another one there, and what one had lost that comes back in a later
- * one. What is quoted from a chapter that the book keeps from an earlier text stays.
+ * Finds what is quoted from earlier drafts in the new one, or the facts would have no place in the book any more: in its chapter,
+ * where that may call somebody by another name, or else wherever it stands now. What stands nowhere, or may in two places, stays
+ * with the old text, and so does what is quoted from a chapter that the book keeps from there.
  */
 export function* findQuotations(
   document: StoredDocument,
@@ -156,15 +130,21 @@ export function* findQuotations(
   earlierDrafts: readonly string[],
   kept: readonly ChapterRecord[],
 ): Steps<QuotationMoves> {
-  const finder = openFinder(document);
-  const moves = yield* findInChapters(document, chapters, finder);
-  const moved = new Set(moves.map(({ from }) => from.id));
-  const broughtBack = [];
-  for (const from of listQuotations(earlierDrafts)) {
-    if (moved.has(from.id) || kept.some((chapter) => isIn(from, chapter))) continue;
-    const found = finder.find(from);
-    if (found) broughtBack.push(finder.place(from, found));
+  const { find, locate } = openFinder(document);
+  const place = createPlacer(document.id);
+  const findCorrected = openCorrectedSentences(document);
+  const texts = new Set([...chapters.flatMap(({ before }) => before.documentId ?? []), ...earlierDrafts]);
+  const moves = [];
+  for (const from of listQuotations([...texts])) {
     yield;
+    if (kept.some((chapter) => isIn(from, chapter))) continue;
+    const chapter = chapters.find(({ before }) => isIn(from, before));
+    let found = find(from, chapter);
+    if (chapter && !found) {
+      const quote = underNames(yield* compareNames(from.documentId, document.id), from.quote);
+      found = locate(quote, chapter.now) ?? findCorrected({ ...from, quote }, chapter.now) ?? find(from);
+    }
+    if (found) moves.push(place(from, found));
   }
-  return [...moves, ...broughtBack];
+  return moves;
 }
