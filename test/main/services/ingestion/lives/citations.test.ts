@@ -176,6 +176,7 @@ leadLives([
       merge('Beth', 'Ros'),
       evening('Inn: Beth is a nurse. It poured. Beth is a nurse. / Quay / Well', {
         takes: { 'Beth is a nurse.': 'Ros is a spy.' },
+        asBefore: true,
       }),
       place,
     ],

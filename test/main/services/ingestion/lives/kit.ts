@@ -6,7 +6,11 @@ import {
   updateCandidateStatusBulk,
 } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { finishRun, openRun, recordModelUsed } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
-import { scriptedExtractor, worthyClassifier } from '../../../../../src/main/runs/ingestion/kit/engines';
+import {
+  type ScriptedExtractor,
+  scriptedExtractor,
+  worthyClassifier,
+} from '../../../../../src/main/runs/ingestion/kit/engines';
 import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
 import { EDGE_KEYS } from '../../../../../src/main/services/ingestion/findings/recordFields';
 import { dispositionForHand } from '../../../../../src/main/services/ingestion/ingestDisposition';
@@ -16,7 +20,7 @@ import { asList } from '../../../../../src/shared/common/unknownValues';
 import { isPendingCitation } from '../../../../../src/shared/facts/evidence';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 import { graphForAllTests } from '../../../graphs';
-import { extract, isConcluded, KEYS, LISTS, readAll, sentencesOf, type Told } from './sentences';
+import { extract, inFirstWords, isConcluded, KEYS, LISTS, readAll, retell, sentencesOf, type Told } from './sentences';
 
 /**
  * An author's evenings, each in one line. On an evening she hands in her novel, says yes to all that she is asked, and
@@ -29,6 +33,9 @@ import { extract, isConcluded, KEYS, LISTS, readAll, sentencesOf, type Told } fr
  *
  * A text with other chapters is another book: 'Storm / Mill / Ford' is her first novel, and 'Inn / Quay / Well' the next. "Again,"
  * and "Still," are only other words for the same. `asked` goes by the last text that she has handed in.
+ *
+ * A model that reads a sentence again says the same in other words, and leaves out what the bible has (`retell`). Those words make
+ * no difference to what is expected here.
  *
  * `sentences.ts` lists what a sentence can tell, and `acts.ts` what else she may do on an evening.
  */
@@ -67,6 +74,8 @@ interface How {
   unheard?: string;
   /** The model overlooks a sentence with this word in it. */
   overlooked?: string;
+  /** What it has said of a sentence before, the model says again in the same words, also when the bible has it. */
+  asBefore?: true;
   /** What its file is called, and so the world that it tells of, if that is another (`hand: 'variant'`). */
   called?: string;
   /** What the model makes of a sentence, which it quotes all the same. */
@@ -83,6 +92,8 @@ interface Series {
   asked: string[];
   /** How many passages a model was paid for on the last evening. */
   paid: number;
+  /** How often models have read each sentence. */
+  timesRead: Map<string, number>;
 }
 export type Act = (series: Series) => unknown;
 
@@ -98,7 +109,7 @@ interface Life {
 let evenings = 0;
 
 const say = (candidateType: string, payload: object): string =>
-  JSON.stringify([candidateType, ...Object.entries(payload).sort()]);
+  JSON.stringify([candidateType, ...Object.entries(inFirstWords(payload)).sort()]);
 
 export const listWaiting = (): string[] =>
   listCandidatesByStatus('pending')
@@ -122,6 +133,12 @@ export async function promote({ graph }: Series): Promise<void> {
   await runPromotion(graph);
 }
 
+function countReading({ timesRead }: Series, sentence: string): number {
+  const times = (timesRead.get(sentence) ?? 0) + 1;
+  timesRead.set(sentence, times);
+  return times;
+}
+
 /** She hands in a text, and answers what she is asked. */
 export const evening =
   (
@@ -136,6 +153,7 @@ export const evening =
       unheard,
       overlooked,
       takes,
+      asBefore,
       called,
       answer,
     }: How = {},
@@ -158,14 +176,19 @@ export const evening =
       materialKind,
     });
     series.paid = 0;
-    const extractor = scriptedExtractor((passage) => {
+    const extractor: ScriptedExtractor = scriptedExtractor((passage) => {
       series.paid += 1;
       if (unheard && passage.text.includes(unheard)) return null;
       recordModelUsed(runId, model);
+      const prior = extractor.inputs.at(-1)?.[3];
       const told = sentencesOf(passage.text.replace(/^(#.*|Chapter \d+: .*)$/gm, ''));
       return told
         .filter((one) => !overlooked || !one.includes(overlooked))
-        .flatMap((one) => extract(one, takes?.[one]));
+        .flatMap((one) => {
+          const found = extract(one, takes?.[one]);
+          const times = countReading(series, one);
+          return times === 1 || asBefore ? found : found.flatMap((item) => retell(item, times, prior));
+        });
     });
     const input = {
       text,
@@ -190,14 +213,20 @@ export const evening =
 
 function recordOf({ candidateType, title, payload }: Told): object {
   const keys = EDGE_KEYS[candidateType as 'relationship']?.map((key) => payload[key]);
-  const row = SUBJECT_ROWS[candidateType as 'character']?.(keys?.join('|') ?? title) ?? {};
+  const row = inFirstWords(SUBJECT_ROWS[candidateType as 'character']?.(keys?.join('|') ?? title) ?? {});
   const shown = Object.keys(payload).filter((field) => !KEYS.includes(field));
   return Object.fromEntries(
     shown.map((field) => [field, LISTS.includes(field) ? asList(JSON.parse(String(row[field] ?? '[]'))) : row[field]]),
   );
 }
 
-export const beginSeries = (graph: GraphClient): Series => ({ graph, novel: '', asked: [], paid: 0 });
+export const beginSeries = (graph: GraphClient): Series => ({
+  graph,
+  novel: '',
+  asked: [],
+  paid: 0,
+  timesRead: new Map(),
+});
 
 /** What the bible says of whatever these sentences tell, and what they say themselves. */
 export function compareBible(sentences: string): Record<'bible' | 'told', object[]> {
@@ -215,7 +244,7 @@ export function expectCited(sentence: string, quoted: string): void {
   const cited = facts
     .filter(({ field }) => field in told)
     .map(({ field, assertedValue, origin, evidence, context }) => ({
-      [field]: assertedValue,
+      [field]: inFirstWords(assertedValue),
       isInferred: origin === 'inferred',
       quoted: [...evidence, ...context.filter(({ locator }) => isPendingCitation(locator))]
         .map(({ quote }) => quote.replace(/\.?$/, '.'))

@@ -584,8 +584,8 @@ leadLives([
     evenings: [
       "Storm: The ball's mood: gay. / Mill / Ford / Quay",
       'Mill / Ford / Quay',
-      "Inn: The ball's mood: gay. / Well / Gate",
-      () => expect(moodsOf('The ball', 'The ball (2)')).toEqual(['gay', undefined]),
+      "Inn: The ball's mood: wild. / Well / Gate",
+      () => expect(moodsOf('The ball', 'The ball (2)')).toEqual(['wild', undefined]),
     ],
   },
   {

@@ -1,5 +1,5 @@
 import { inferred, item, revealed } from '../../../../../src/main/runs/ingestion/kit/items';
-import type { CandidateType, ExtractedItem } from '../../../../../src/shared/types/ingestion/extraction';
+import type { BiblePrior, CandidateType, ExtractedItem } from '../../../../../src/shared/types/ingestion/extraction';
 
 /**
  * What the sentences of a life tell. A model finds it in them, and a test says with the same sentence what it expects.
@@ -136,3 +136,42 @@ export function extract(sentence: string, meaning = sentence): ExtractedItem[] {
   const known = fields.map((field) => (isConcluded(sentence) ? inferred(field) : revealed(field, quote)));
   return [item(told.candidateType, told.title, told.payload, known)];
 }
+
+/** What moves on with the story is asked for again, though the bible has it. */
+const ASKED_AGAIN: Record<string, string[]> = {
+  character: ['currentStatus', 'aliases', 'occupation', 'arcEndState'],
+  prop: ['currentHolder', 'lastKnownLocation', 'currentStatus'],
+  secret: ['knownBy', 'currentStatus'],
+  story_arc: ['currentStatus', 'resolution'],
+};
+
+/** A prompt names what the bible has, and what it lacks of that. */
+function isAskedFor({ candidateType, title, payload }: Told, { entries, connections, hints }: BiblePrior): boolean {
+  const { from, to, type, setup = title, payoff } = payload;
+  if (candidateType === 'relationship')
+    return !connections?.tied.some((one) => one.from === from && one.to === to && one.relType === type);
+  if (candidateType === 'setup_payoff') return Boolean(payoff) || !hints?.setups.held.includes(String(setup));
+  const known = entries.find((one) => one.candidateType === candidateType && one.title === title);
+  const again = hints?.asksWhatChanges ? ASKED_AGAIN[candidateType] : undefined;
+  const asked = [...(known?.missingFields ?? []).map(({ field }) => field), ...(again ?? [])];
+  return !known || asked.some((field) => field in payload);
+}
+
+const OTHER_WORDS = ['evidently', 'plainly', 'clearly', 'surely'];
+/** Names, states and numbers are the same in every answer. */
+const ALWAYS_SAME = [...KEYS, 'setup', 'currentStatus', 'status', 'currentHolder', 'age', 'since'];
+
+/** What a model says of a sentence that was read before: the same in other words, and nothing that the bible has. */
+export function retell(item: ExtractedItem, timesRead: number, prior?: BiblePrior): ExtractedItem[] {
+  if (prior && !isAskedFor(item, prior)) return [];
+  const words = OTHER_WORDS[timesRead % OTHER_WORDS.length];
+  const payload = Object.entries(item.payload).map(([field, value]) => {
+    const isSame = typeof value !== 'string' || ALWAYS_SAME.includes(field);
+    return [field, isSame ? value : `${words} ${value}`];
+  });
+  return [{ ...item, payload: Object.fromEntries(payload) }];
+}
+
+/** What a bible or a card says, without those other words. */
+export const inFirstWords = <Said>(said: Said): Said =>
+  JSON.parse(JSON.stringify(said).replace(new RegExp(`\\b(${OTHER_WORDS.join('|')}) `, 'g'), ''));
