@@ -214,7 +214,9 @@ leadLives([
     evenings: [
       evening("Storm: Gorm is a smith. Gorm's build: thin. / Mill / Ford", { answer: 'no' }),
       "Storm: Again, Gorm is a smith. Gorm's age: 40. / Mill / Ford",
-      "Moor: Again, Gorm is a smith. Gorm's build: thin. / Well / Gate",
+      evening("Moor: Gorm shoes horses. Gorm's build: thin. / Well / Gate", {
+        takes: { 'Gorm shoes horses.': 'Gorm is a smith.' },
+      }),
     ],
     asked: 'Gorm is a smith.',
   },
