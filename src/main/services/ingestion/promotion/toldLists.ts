@@ -84,17 +84,6 @@ interface Proof {
   quote: string;
 }
 
-/** Fewer words may stand anywhere. */
-const FEWEST_WORDS = 4;
-
-/** A sentence that is reworded in one place still has its beginning or its end. */
-function halvesOf({ passage, quote }: Proof): Proof[] {
-  const words = skeletonWords(quote);
-  const half = Math.ceil(words.length / 2);
-  if (half < FEWEST_WORDS) return [{ passage, quote }];
-  return [words.slice(0, half), words.slice(-half)].map((some) => ({ passage, quote: some.join(' ') }));
-}
-
 const firstOf = (...lists: Proof[][]): Proof[] => lists.find((some) => some.length > 0) ?? [];
 
 /** Of some proofs, those that have most words of a name: none if no word of it is there. */
@@ -106,9 +95,7 @@ function listNaming(name: string, proofs: readonly Proof[]): Proof[] {
   };
   const counts = proofs.map(countNamed);
   const most = Math.max(0, ...counts);
-  return most === 0
-    ? []
-    : proofs.filter((_, at) => counts[at] === most).flatMap((one) => halvesOf(one).filter(countNamed));
+  return most === 0 ? [] : proofs.filter((_, at) => counts[at] === most);
 }
 
 /**
@@ -126,12 +113,12 @@ function listProofs(
     return phrases.map((quote) => ({ passage: each.sourceChunkId || sourceChunkId, quote }));
   });
   const quoted = proofs.filter(({ passage, quote }) => quote && texts.wordsOf(passage).includes(skeletonText(quote)));
-  if (quoted.length > 0) return firstOf(listNaming(entry, quoted), quoted.flatMap(halvesOf));
+  if (quoted.length > 0) return firstOf(listNaming(entry, quoted), quoted);
   const passages = [...new Set(proofs.map(({ passage }) => passage))];
   const sentences = passages.flatMap((passage) =>
     (getChunk(passage)?.text ?? '').split(SENTENCE_END).map((quote): Proof => ({ passage, quote })),
   );
-  return firstOf(listNaming(entry, sentences), listNaming(title, sentences), sentences.flatMap(halvesOf));
+  return firstOf(listNaming(entry, sentences), listNaming(title, sentences), sentences);
 }
 
 /**

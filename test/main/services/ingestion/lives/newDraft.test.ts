@@ -44,6 +44,17 @@ leadLives([
     asked: '',
   },
   {
+    life: 'nor is what became of her where her own file is read once more',
+    evenings: [
+      'Storm: Wren is arrested. / Mill / Ford',
+      evening('Storm: Wren is arrested. / Mill / Ford', {
+        takes: { 'Wren is arrested.': "Wren's current status: in prison." },
+      }),
+    ],
+    asked: '',
+    bible: 'Wren is arrested.',
+  },
+  {
     life: 'an old sentence tells of somebody else once the one before it names him',
     evenings: ['Tom', 'Ivo'].map((name) =>
       evening(
