@@ -11,20 +11,27 @@ import { isShort, type Passage, type Sentence } from './passageSentences';
  * words a model keeps to itself.
  */
 
-/** Of a sentence, one word in six may be corrected. */
-const LEAST_KEPT = 5 / 6;
+interface Replaced {
+  /** The words of a sentence that is gone. */
+  had: readonly string[];
+  /** What stands between the same two sentences now. */
+  instead: readonly Sentence[];
+}
 
-/** What stands between the same two sentences as a quotation did, if that is gone. */
-function listInstead(quoted: string, { sentences }: Passage, now: Passage) {
-  const places = sentences.map((one) =>
-    now.sentences.findIndex(({ marks }) => one.marks.some((mark) => marks.includes(mark))),
-  );
-  const isQuoted = ({ words }: Sentence): boolean =>
-    words.includes(quoted) || (!isShort(words) && quoted.includes(words));
-  const at = sentences.findIndex((one, index) => places[index] === -1 && isQuoted(one));
-  const from = places.slice(0, Math.max(at, 0)).findLast((place) => place >= 0) ?? -1;
-  const to = places.slice(at).find((place) => place >= 0);
-  return { had: skeletonWords(sentences[at]?.words ?? ''), instead: at < 0 ? [] : now.sentences.slice(from + 1, to) };
+function openReplaced({ sentences }: Passage, now: Passage): (quoted: string) => Replaced | undefined {
+  const placeNow = new Map(now.sentences.flatMap(({ marks }, place) => marks.map((mark) => [mark, place])));
+  const places = sentences.map(({ marks }) => placeNow.get(marks.find((mark) => placeNow.has(mark)) ?? ''));
+  return (quoted) => {
+    const gone = sentences.find(
+      ({ words }, at) =>
+        places[at] === undefined && (words.includes(quoted) || (!isShort(words) && quoted.includes(words))),
+    );
+    if (!gone) return undefined;
+    const at = sentences.indexOf(gone);
+    const before = places.slice(0, at).findLast((place) => place !== undefined) ?? -1;
+    const behind = places.slice(at).find((place) => place !== undefined);
+    return { had: skeletonWords(gone.words), instead: now.sentences.slice(before + 1, behind) };
+  };
 }
 
 /** Whether new words still have one of a name or value that the old ones had. */
@@ -33,32 +40,39 @@ function isStillNamed(value: unknown, had: readonly string[], now: string): bool
   return named.length === 0 || named.some((word) => now.includes(` ${word} `));
 }
 
-/** Where a value changes with its sentence, the bible keeps it. But a list has only what is told, so any words in the same place will do. */
+/** Of a sentence, one word in six may be corrected. */
+const LEAST_KEPT = 5 / 6;
+
+/** `news` is what the model has found in the new words. */
 export function leaveReworded(
-  item: ExtractedItem,
+  items: readonly ExtractedItem[],
   { before, now, news }: { before: Passage; now: Passage; news: readonly ExtractedItem[] },
 ): ExtractedItem[] {
-  const { title, payload } = item;
-  const found = news.filter((one) => identityKey(one) === identityKey(item));
-  const told: Payload = {};
-  const fields = (item.fields ?? []).flatMap((entry) => {
-    const { field } = entry;
-    const { had, instead } = listInstead(skeletonText(asText(entry.quote)), before, now);
-    const keptIn = ({ words }: Sentence): number => had.filter((word) => words.includes(` ${word} `)).length;
-    const [closest] = instead.toSorted((one, other) => keptIn(other) - keptIn(one));
-    const isList = Array.isArray(payload[field]);
-    if (!closest || (!isList && keptIn(closest) < LEAST_KEPT * had.length)) return [];
+  const findReplaced = openReplaced(before, now);
+  return items.flatMap((item) => {
+    const { title, payload } = item;
+    const found = news.filter((one) => identityKey(one) === identityKey(item));
+    const told: Payload = {};
+    const fields = (item.fields ?? []).flatMap((entry) => {
+      const { field } = entry;
+      const { had, instead } = findReplaced(skeletonText(asText(entry.quote))) ?? { had: [], instead: [] };
+      const keptIn = ({ words }: Sentence): number => had.filter((word) => words.includes(` ${word} `)).length;
+      const [closest] = instead.toSorted((one, other) => keptIn(other) - keptIn(one));
+      // A value stays in the bible whatever becomes of its sentence. But a list has only what is told.
+      const isList = Array.isArray(payload[field]);
+      if (!closest || (!isList && keptIn(closest) < LEAST_KEPT * had.length)) return [];
 
-    const words = isList ? instead.map((one) => one.words).join('') : closest.words;
-    const isToldAnew = (one: ExtractedItem): boolean =>
-      isList
-        ? !!one.fields?.some((each) => each.field === field && words.includes(skeletonText(asText(each.quote))))
-        : field in one.payload;
-    const left = [payload[field]].flat().filter((value) => isStillNamed(value, had, words));
-    if (left.length === 0 || !isStillNamed(title, had, words) || found.some(isToldAnew)) return [];
-    told[field] = isList ? left : left[0];
-    return { ...entry, quote: closest.text };
+      const words = isList ? instead.map((one) => one.words).join('') : closest.words;
+      const isToldAnew = (one: ExtractedItem): boolean =>
+        isList
+          ? !!one.fields?.some((each) => each.field === field && words.includes(skeletonText(asText(each.quote))))
+          : field in one.payload;
+      const left = [payload[field]].flat().filter((value) => isStillNamed(value, had, words));
+      if (left.length === 0 || !isStillNamed(title, had, words) || found.some(isToldAnew)) return [];
+      told[field] = isList ? left : left[0];
+      return { ...entry, quote: closest.text };
+    });
+    const others = fieldsOf(item).filter((field) => !(field in told));
+    return fields.length > 0 ? [withoutFields({ ...item, payload: { ...payload, ...told }, fields }, others)] : [];
   });
-  const others = fieldsOf(item).filter((field) => !(field in told));
-  return fields.length > 0 ? [withoutFields({ ...item, payload: { ...payload, ...told }, fields }, others)] : [];
 }
