@@ -20,7 +20,8 @@ import { leaveReworded } from './rewordedSentences';
 /** Tells whether somebody is named there. */
 type Naming = (text: { words: string }) => boolean;
 function findNames(name: unknown): Naming {
-  const parts = skeletonWords(asText(name)).filter((part) => !STOPWORDS.has(part));
+  // That of a possessive stands in any text.
+  const parts = skeletonWords(asText(name)).filter((part) => !STOPWORDS.has(part) && part !== 's');
   return ({ words }) => parts.some((part) => words.includes(` ${part} `));
 }
 

@@ -261,7 +261,7 @@ leadLives([
     evenings: [
       'Storm / Mill / Ford / Quay',
       evening('Mill: Wren is a nurse.', { from: 2 }),
-      evening('Ford: Wren is a nurse.', { from: 3 }),
+      evening('Ford: Wren is a nurse.', { from: 3, asBefore: true }),
       cites('Wren is a nurse.', 'Wren is a nurse.'),
     ],
     asked: '',
