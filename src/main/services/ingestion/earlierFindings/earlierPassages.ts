@@ -47,21 +47,17 @@ const passagesOf = ({ evidence, context }: Record<'evidence' | 'context', Passag
 
 /** What spoke for a value until another text said otherwise, but for passages that have been read otherwise since. */
 function archivedSupport({ assertedValue, origin: own }: FactPlan, fact: BibleFact): Support | null {
-  if (own === 'authored') return null;
-  const readOtherwise = new Set(passagesOf(fact).map(({ chunkId }) => chunkId));
-  for (const record of listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field)) {
-    const { origin, confidence, reasoning } = record;
-    if (origin && !hasLost(assertedValue, record.supersededValue)) {
-      const revised = listRevisedTexts();
-      const passages = passagesOf(record).filter(
-        ({ documentId, chunkId }) =>
-          isStillShown(revised, documentId, chunkId) && !(chunkId && readOtherwise.has(chunkId)),
-      );
-      return { origin, confidence: confidence ?? 'low', reasoning: reasoning ?? '', passages };
-    }
-    for (const { chunkId } of passagesOf(record)) readOtherwise.add(chunkId);
-  }
-  return null;
+  const archived = own === 'authored' ? [] : listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
+  const at = archived.findIndex(({ origin, supersededValue }) => origin && !hasLost(assertedValue, supersededValue));
+  const record = archived[at];
+  if (!record?.origin) return null;
+  const readOtherwise = new Set([fact, ...archived.slice(0, at)].flatMap(passagesOf).map(({ chunkId }) => chunkId));
+  const revised = listRevisedTexts();
+  const passages = passagesOf(record).filter(
+    ({ documentId, chunkId }) => isStillShown(revised, documentId, chunkId) && !readOtherwise.has(chunkId),
+  );
+  const { origin, confidence, reasoning } = record;
+  return { origin, confidence: confidence ?? 'low', reasoning: reasoning ?? '', passages };
 }
 
 /** Adds to what a text says of a value the passages that said so before, in this text and in others. */
