@@ -23,13 +23,13 @@ function bearsOneOf(names: ChangedNames, { title, payload, fieldProvenance }: In
 
 type Settled = Pick<IngestionCandidate, 'id' | 'status' | 'rationale' | 'promotedAt'>;
 
-function* findSettled(waitingIn: readonly string[]): Steps<Settled[]> {
+function* findSettled(): Steps<Settled[]> {
   const settled: Settled[] = [];
   const held = groupBy(listHeldCandidates(), ({ documentId }) => documentId ?? '');
-  for (const documentId of new Set([...waitingIn, ...held.keys()])) {
+  for (const documentId of new Set([...listDocumentsWaiting(), ...held.keys()])) {
     const names = yield* namesBefore(documentId);
     // Where nobody has another name, there is no need to read all that waits.
-    const found = names.size > 0 && waitingIn.includes(documentId) ? listCandidatesByDocument(documentId) : [];
+    const found = names.size > 0 ? listCandidatesByDocument(documentId) : [];
     // What she has put back for another look waits for other reasons.
     const pending = found.filter(
       (one) => one.status === 'pending' && !one.rationale.endsWith(UNTIL_NAMED) && bearsOneOf(names, one),
@@ -48,22 +48,14 @@ function* findSettled(waitingIn: readonly string[]): Steps<Settled[]> {
   return settled;
 }
 
-const settle = (waitingIn: () => string[]): Promise<void> =>
-  planThenWrite(
-    () => findSettled(waitingIn()),
-    (settled) => {
-      for (const { id, ...ruling } of settled) settleCandidate(id, ruling);
-    },
-  );
-
 /**
- * Once the author has given somebody the name that a new draft has for them, most of what waits of that draft is what she
- * has ruled on already.
+ * Once the author has given somebody the name that a new draft has for them, or made somebody new of it, most of what waits of that
+ * draft is what she has ruled on already, and what was held back until then comes up for review.
  */
-export const settleWaiting = (): Promise<void> => settle(listDocumentsWaiting);
-
-/** Once she has made somebody new of a name, what was held back until then comes up for review. */
-export const settleHeld = (): Promise<void> => settle(() => []);
+export const settleWaiting = (): Promise<void> =>
+  planThenWrite(findSettled, (settled) => {
+    for (const { id, ...ruling } of settled) settleCandidate(id, ruling);
+  });
 
 /** To be judged anew with the new answers of a text. Where this says so, `settleWaiting` has to follow. */
 export const reopenHeld = (documentId: string): boolean =>

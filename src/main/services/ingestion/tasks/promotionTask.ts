@@ -16,7 +16,7 @@ import { checkSearch } from '../../series/seriesSwitch';
 import { finishTask, startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookContext } from '../bookIdentity';
-import { settleHeld } from '../earlierFindings/settleWaiting';
+import { settleWaiting } from '../earlierFindings/settleWaiting';
 import { tellOfNewcomers } from '../parting/undoneRenames';
 import { promotePreflight, runPromotion } from '../promotion';
 import type { RunContext } from './runContext';
@@ -57,7 +57,7 @@ async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Prom
     });
     await checkSearch();
     // It may have made somebody new of what was only another name until here.
-    await settleHeld();
+    await settleWaiting();
     const { promoted, skipped, errors, declined } = summary;
     // The sentence names the first few of each, and sends the author here for the rest.
     for (const named of [yieldedValues(summary), outrunValues(summary), replacedValues(summary)]) {

@@ -15,7 +15,7 @@ import { mergeSubject } from '../../../../../src/main/services/identity/mergeSub
 import { renameSubject } from '../../../../../src/main/services/identity/rename';
 import { runChapterSpineDetection } from '../../../../../src/main/services/ingestion/chapterSpineRun';
 import { runConsolidation } from '../../../../../src/main/services/ingestion/consolidation';
-import { settleHeld, settleWaiting } from '../../../../../src/main/services/ingestion/earlierFindings/settleWaiting';
+import { settleWaiting } from '../../../../../src/main/services/ingestion/earlierFindings/settleWaiting';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import { toResolution } from '../../../../../src/main/services/lanes/consolidationResolver';
 import { updateStoryArc } from '../../../../../src/main/services/records/arcGraph';
@@ -84,7 +84,7 @@ export const detect: Act = async (series) => {
 /** She promotes only what she has said yes to so far. */
 export const promoteApproved: Act = async (series) => {
   await runPromotion(series.graph);
-  await settleHeld();
+  await settleWaiting();
   series.asked = listWaiting();
 };
 
