@@ -1,7 +1,7 @@
-import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
+import { asList } from '../../../../shared/common/unknownValues';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
-import { fieldsOf, withoutFields } from '../findings/recordFields';
+import { fieldsOf, type Payload, withoutFields } from '../findings/recordFields';
 
 /**
  * Parts a finding by what becomes of each thing that it tells. Of a list, each entry is judged by itself. All parts keep the name and
@@ -12,19 +12,18 @@ export function* partFinding<Found extends ExtractedItem, Part>(
   partOf: (field: string, value: unknown) => Steps<Part>,
 ): Steps<(part: Part) => Found> {
   const { payload } = found;
-  const told: { field: string; value: unknown; part: Part }[] = [];
+  const parts = new Map<Part, Payload>();
   for (const field of fieldsOf(found)) {
-    for (const value of [payload[field]].flat())
-      told.push({ field, value, part: yield* partOf(field, Array.isArray(payload[field]) ? [value] : value) });
+    const isList = Array.isArray(payload[field]);
+    for (const value of [payload[field]].flat()) {
+      const part = yield* partOf(field, isList ? [value] : value);
+      const told = parts.get(part) ?? {};
+      parts.set(part, { ...told, [field]: isList ? [...asList(told[field]), value] : value });
+    }
   }
   return (part) => {
-    const own = groupBy(
-      told.filter((one) => one.part === part),
-      ({ field }) => field,
-    );
-    const lists = [...own].filter(([field]) => Array.isArray(payload[field]));
-    const entries = Object.fromEntries(lists.map(([field, some]) => [field, some.map(({ value }) => value)]));
-    const others = fieldsOf(found).filter((field) => !own.has(field));
-    return withoutFields({ ...found, payload: { ...payload, ...entries } }, others);
+    const told = parts.get(part) ?? {};
+    const others = fieldsOf(found).filter((field) => !(field in told));
+    return withoutFields({ ...found, payload: { ...payload, ...told } }, others);
   };
 }
