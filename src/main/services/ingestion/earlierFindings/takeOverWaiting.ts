@@ -62,8 +62,8 @@ function takeOver(id: string, documentId: string, { placeOf, own, isRead }: Open
     if (!isCorrected(waiting)) updateCandidateStatusBulk([id], 'superseded');
     return;
   }
-  const before = chunksOf(sourceChunkId, entries);
-  const moved = left.find((place) => !before.includes(place));
+  const before = chunksOf([waiting]);
+  const moved = left.find((place) => !before.has(place));
   if (!moved && left.length === all.length) return;
 
   // What a cut chapter told stays behind, or the finding would wait a second time for it.
