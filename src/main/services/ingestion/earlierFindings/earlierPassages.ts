@@ -1,4 +1,3 @@
-import { groupBy } from '../../../../shared/common/groupBy';
 import { isPendingCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/facts/bible';
@@ -88,7 +87,7 @@ export function withEarlierPassages(
   if (earlier.length === 0) return plan;
 
   const isRepeat = earlier.some((passage) => passage.documentId !== documentId && !passage.isRepeat);
-  const evidence = groupBy([...earlier, ...plan.evidence.map((row) => ({ ...row, isRepeat }))], evidenceKey);
+  const evidence = [...earlier, ...plan.evidence.map((row) => ({ ...row, isRepeat }))];
   // Of what revealed it, only the pointers to what a tool was reading may be left.
   const isRevealed = before.origin === 'revealed' && earlier.some(({ locator }) => supportsFactPersistence(locator));
   const { origin } = isRevealed ? before : plan;
@@ -104,6 +103,6 @@ export function withEarlierPassages(
     origin,
     confidence: FACT_CONFIDENCES.find((confidence) => claimed.includes(confidence)) ?? plan.confidence,
     reasoning: [...new Set(reasons)].filter(Boolean).join(REASON_SEPARATOR),
-    evidence: [...evidence.values()].flatMap((same) => same.slice(-1)),
+    evidence: [...new Map(evidence.map((row) => [evidenceKey(row), row])).values()],
   };
 }

@@ -39,16 +39,13 @@ function* openPlaces(documentId: string, texts: ReturnType<typeof listDocumentHe
   };
 }
 
-interface Reading {
+interface Opened {
   /** The text was read before it was known for a draft: what it was found to say is waiting, or ruled on, already. */
-  isRead?: boolean;
-}
-
-type Opened = Reading & {
-  placeOf: (id: string, quote?: string) => string | null;
+  isRead: boolean;
+  placeOf(id: string, quote?: string): string | null;
   /** What the text was found to say itself, by what it tells of: two ties of the same people may have one title. */
   own: Map<string, string>;
-};
+}
 
 function takeOver(id: string, documentId: string, { placeOf, own, isRead }: Opened): void {
   const waiting = getCandidate(id);
@@ -94,7 +91,7 @@ function takeOver(id: string, documentId: string, { placeOf, own, isRead }: Open
  * What waits for the author from the drafts that a text has replaced goes over to the text's own passages, where a new
  * answer withdraws it like that of an earlier reading.
  */
-export function* takeOverInSteps(documentId: string, reading: Reading = {}): Steps<void> {
+export function* takeOverInSteps(documentId: string, { isRead = false } = {}): Steps<void> {
   const others = [...listEarlierDrafts(documentId), ...listTextsBeside(documentId)];
   // The oldest first, or it would be left to chance which of two models' findings stays.
   const texts = listDocumentHeads().filter((text) => others.includes(text.id));
@@ -106,7 +103,7 @@ export function* takeOverInSteps(documentId: string, reading: Reading = {}): Ste
   );
   const own = new Map(ruledFirst.flatMap((one) => identitiesOf(one).map((identity) => [identity, one.id])));
   for (const id of ids) {
-    inTransaction(() => takeOver(id, documentId, { ...reading, placeOf, own }));
+    inTransaction(() => takeOver(id, documentId, { isRead, placeOf, own }));
     yield;
   }
 }
