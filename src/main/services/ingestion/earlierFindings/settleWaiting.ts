@@ -1,5 +1,4 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import type { Steps } from '../../../../shared/common/steps';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import {
@@ -21,10 +20,8 @@ function bearsOneOf(names: ChangedNames, { title, payload, fieldProvenance }: In
   return underNames(names, told) !== told;
 }
 
-type Settled = Pick<IngestionCandidate, 'id' | 'status' | 'rationale' | 'promotedAt'>;
-
-function* findSettled(): Steps<Settled[]> {
-  const settled: Settled[] = [];
+function* findSettled() {
+  const settled: Pick<IngestionCandidate, 'id' | 'status' | 'rationale' | 'promotedAt'>[] = [];
   const held = groupBy(listHeldCandidates(), ({ documentId }) => documentId ?? '');
   for (const documentId of new Set([...listDocumentsWaiting(), ...held.keys()])) {
     const names = yield* namesBefore(documentId);
