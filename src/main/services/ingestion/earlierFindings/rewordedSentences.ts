@@ -8,7 +8,7 @@ import type { ExtractedItem } from '../../../../shared/types/ingestion/extractio
 import { identityKey } from '../findings/itemMerge';
 import { fieldsOf, type Payload, withoutFields } from '../findings/recordFields';
 import { holdsNames } from '../names/currentNames';
-import { isShort, type Passage, type Sentence } from './passageSentences';
+import type { Passage, Sentence } from './passageSentences';
 
 /**
  * A sentence that she has only reworded goes on telling what it told, unless the model finds something else in it: what is put in other
@@ -30,10 +30,10 @@ function openReplaced(
   const placeNow = new Map(now.sentences.flatMap(({ marks }, place) => marks.map((mark) => [mark, place])));
   const places = sentences.map(({ marks }) => placeNow.get(marks.find((mark) => placeNow.has(mark)) ?? ''));
   return (quoted) => {
-    const gone = sentences.find(
-      ({ words }, at) =>
-        places[at] === undefined && (words.includes(quoted) || (!isShort(words) && quoted.includes(words))),
+    const quotedThere = sentences.filter(
+      ({ words }, at) => places[at] === undefined && (words.includes(quoted) || quoted.includes(words)),
     );
+    const [gone] = quotedThere.sort((one, other) => other.words.length - one.words.length);
     if (!gone) return undefined;
     const at = sentences.indexOf(gone);
     const before = places.slice(0, at).findLast((place) => place !== undefined) ?? -1;
