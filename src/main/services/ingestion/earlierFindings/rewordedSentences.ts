@@ -80,14 +80,15 @@ export function leaveReworded(items: readonly ExtractedItem[], { before, now, is
       if (!closest || (next && !isList)) return [];
 
       const words = reworded.map((one) => one.words).join('');
-      const isToldAnew = (one: ExtractedItem): boolean =>
+      const isToldAnew = found.some((one) =>
         isList
-          ? !!one.fields?.some((each) => each.field === field && words.includes(skeletonText(asText(each.quote))))
-          : field in one.payload;
-      const left = [payload[field]]
-        .flat()
-        .filter((value) => (isList && !holdsNames(item.candidateType, field)) || isStillNamed(value, had, words));
-      if (left.length === 0 || !isStillNamed(title, had, words) || found.some(isToldAnew)) return [];
+          ? one.fields?.some((each) => each.field === field && words.includes(skeletonText(asText(each.quote))))
+          : field in one.payload,
+      );
+      // What the model lists now may be the same in other words, and wait for her.
+      const mayGo = !isList || isToldAnew || holdsNames(item.candidateType, field);
+      const left = [payload[field]].flat().filter((value) => !mayGo || isStillNamed(value, had, words));
+      if (left.length === 0 || !isStillNamed(title, had, words) || (isToldAnew && !isList)) return [];
       told[field] = isList ? left : left[0];
       return { ...entry, quote: closest.text };
     });
