@@ -26,6 +26,8 @@ import { findPassages, findQuoted } from './samePassages';
 function* openPlaces(documentId: string, texts: ReturnType<typeof listDocumentHeads>) {
   const next = new Map<string, string>();
   for (const text of texts) for (const [id, now] of yield* findPassages(documentId, text.id)) next.set(id, now);
+  // A card may also quote a text that is no draft of this one.
+  const replaced = new Set(listDocumentHeads().flatMap((one) => (one.replacedBy ? one.id : [])));
   return (id: string, quote?: string): string | null => {
     const passage = getChunk(id);
     if (!passage || passage.documentId === documentId) return id;
@@ -33,8 +35,7 @@ function* openPlaces(documentId: string, texts: ReturnType<typeof listDocumentHe
     const { charStart } = locateQuote(text, contentOf(text), quote ?? '', passage) ?? passage;
     if (getChapterShowing(text, charStart)) return id;
     // What stands in no chapter, as a foreword, goes only with its text.
-    const hasLeft =
-      texts.find((one) => one.id === text)?.replacedBy !== null || resolveChapterAt(text, charStart) !== null;
+    const hasLeft = replaced.has(text) || resolveChapterAt(text, charStart) !== null;
     return next.get(id) ?? findQuoted(documentId, quote) ?? (hasLeft ? null : id);
   };
 }
