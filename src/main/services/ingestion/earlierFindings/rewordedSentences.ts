@@ -50,7 +50,7 @@ function isStillNamed(value: unknown, had: readonly string[], now: string): bool
 
 /** Of the words of a sentence. */
 const MOST_REWORDED = 4 / 5;
-const MOST_CORRECTED = 1 / 6;
+const MOST_CORRECTED = 1 / 4;
 
 interface Draft {
   before: Passage;

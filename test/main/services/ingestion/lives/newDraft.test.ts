@@ -398,6 +398,18 @@ leadLives([
     cites: { "Wren's build: tall.": "On the fourth night by the old wall, Wren's build: tall." },
   },
   {
+    life: 'an old sentence about "her" tells of somebody else once another one is named before it',
+    evenings: [
+      evening('Storm: Ruth is alive. Ada waits below. She wears white. / Mill / Ford', {
+        takes: { 'She wears white.': 'Ada is a nurse.' },
+      }),
+      evening('Storm: Ruth is alive. Ruth waits below. She wears white. / Mill / Ford', {
+        takes: { 'She wears white.': 'Ruth is a nurse.' },
+      }),
+    ],
+    asked: 'Ruth is a nurse.',
+  },
+  {
     life: 'a new sentence near the end of a passage counts, though the next passage repeats it',
     evenings: [
       `Storm: ${whereTwoMeet("Wren's greatest fear: wolves.")} / Mill / Ford`,
