@@ -336,4 +336,13 @@ leadLives([
     asked: '',
     bible: "The will's known by: Ada.",
   },
+  {
+    life: 'a line that she says is the same with quotation marks and without',
+    evenings: [
+      `Storm: Wren's speech patterns: "aye". / Mill / Ford`,
+      `Storm: Wren's speech patterns: “aye”. / Mill: Wren's speech patterns: aye. / Ford`,
+    ],
+    asked: '',
+    bible: `Wren's speech patterns: "aye".`,
+  },
 ]);
