@@ -71,7 +71,12 @@ export function IngestionReviewPage() {
       failure={review.failure ?? pastRuns.failure}
     >
       <div className="flex h-full flex-col">
-        <div className="max-h-[35%] shrink-0 space-y-2 overflow-y-auto border-b border-border p-3 empty:hidden">
+        <div className="max-h-[35%] min-h-12 space-y-2 overflow-y-auto border-b border-border p-3 empty:hidden">
+          {audit === 'investigating' && (
+            <Button small icon={ArrowLeft} onClick={() => setAudit('open')}>
+              Back to the draft audit
+            </Button>
+          )}
           {(line || namesLine || unlinked > 0) && (
             <Callout tone={line?.tone ?? 'muted'} actions={<ChooseProviderAction message={line?.text} />}>
               <div className="flex flex-wrap gap-x-4 gap-y-1">
@@ -100,11 +105,6 @@ export function IngestionReviewPage() {
               </div>
             </Callout>
           )}
-          {audit === 'investigating' && (
-            <Button small icon={ArrowLeft} onClick={() => setAudit('open')}>
-              Back to the draft audit
-            </Button>
-          )}
         </div>
         {!auditing && <Candidates frame={candidates} review={review} pastRuns={pastRuns.data} />}
         <section
@@ -112,7 +112,7 @@ export function IngestionReviewPage() {
           tabIndex={-1}
           hidden={!auditing}
           aria-label="Draft audit"
-          className="min-h-64 grow overflow-y-auto outline-none"
+          className="min-h-64 grow basis-0 overflow-y-auto outline-none"
         >
           {(auditing || audit === 'investigating') && (
             <DraftAuditPane runs={pastRuns} onOpen={openFindingMaterial} onClose={() => setAudit('closed')} />
@@ -196,7 +196,8 @@ function Candidates({
           ) : (
             <>
               <CandidateFilters review={review} listing={listing} readings={readings} />
-              <div className="min-h-64 grow basis-0">
+              {/* In a small window, the news above gives way to the open candidate, but not to an empty list. */}
+              <div className={`grow basis-0 ${listing.matching > 0 ? 'min-h-64' : 'min-h-44'}`}>
                 <SplitPane wide sideAt="end" label="The open candidate" side={pane}>
                   <CandidateList review={review} listing={listing} />
                 </SplitPane>

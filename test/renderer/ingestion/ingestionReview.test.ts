@@ -42,7 +42,7 @@ async function openReview(candidates: number, more: Answers = {}) {
     push,
     row: (title: string) => page.getByRole('button', { name: new RegExp(`^${title} `) }),
     press: (name: string) => page.getByRole('button', { name, exact: true }).last().click(),
-    sees: (text: string) => page.getByRole('main').getByText(text).waitFor(),
+    sees: (text: string | RegExp) => page.getByRole('main').getByText(text).waitFor(),
     focused: () => page.evaluate(() => document.activeElement?.textContent),
   };
 }
@@ -162,6 +162,21 @@ test('an edit is stored only with a payload that is an object, and a ruling that
   for (const { id } of store.listCandidatesByStatus('pending')) store.updateCandidateStatus(id, 'superseded');
   await press('Save');
   await page.getByText('another entry has taken the place of this one').waitFor();
+});
+
+test('a long message leaves the open candidate its room in a small window', async () => {
+  const declined = [{ detail: 'There is no character named "Ada". '.repeat(40) }];
+  const { page, row, press, sees } = await openReview(9, {
+    'ingestion:promote': () => ({ batchSize: 9, promoted: 8, declined }) as PromotionSummary,
+  });
+  await page.setViewportSize({ width: 1024, height: 627 });
+  await press('Promote approved…');
+  await press('Promote');
+  await sees(/^Promoted 8 of 9/);
+  await row('Oar 1').click();
+  const card = await page.getByRole('article').boundingBox();
+  expect(card?.height).toBeGreaterThan(180);
+  expect((card?.y ?? 0) + (card?.height ?? 0)).toBeLessThanOrEqual(627);
 });
 
 test('what a promotion came to is heard once, and not again with the next answer', async () => {

@@ -263,16 +263,18 @@ test('the ledger adds older retcons to those shown, and a search drops the chose
   const { page, main, sees } = await openQueue('/retcons', () => {
     const replaced = { subjectKind: 'character', supersededValue: 'cook', supersededBy: 'human' } as const;
     for (const field of numbered(205)) archiveRecord({ ...replaced, subjectRef: 'Mara', field });
-    archiveRecord({ ...replaced, subjectRef: 'Mara', field: 'occupation' });
+    for (const field of ['occupation', 'aliases']) archiveRecord({ ...replaced, subjectRef: 'Mara', field });
   });
-  await sees('showing 200 of 206 retcons (6 older not shown)');
+  await sees('showing 200 of 207 retcons (7 older not shown)');
   expect(await faultsOf(page, 'the ledger')).toEqual([]);
   // By key: the rows above are still being measured, and may move it from under the pointer.
-  await main.getByRole('button', { name: 'Load older (6 remaining)' }).press('Enter');
-  await sees('showing 206 of 206 retcons');
-  await main.getByLabel('Field', { exact: true }).selectOption('occupation');
+  await main.getByRole('button', { name: 'Load older (7 remaining)' }).press('Enter');
+  await sees('showing 207 of 207 retcons');
+  for (const [field, label] of Object.entries({ occupation: 'Occupation', aliases: 'Other names' })) {
+    await main.getByLabel('Field', { exact: true }).selectOption(field);
+    await main.getByRole('listitem').filter({ hasText: label }).getByText('(empty)').waitFor();
+  }
   await sees('showing 1 of 1 matching retcon');
-  await sees('(empty)');
   await main.getByRole('radio', { name: 'character' }).click();
   await main.getByLabel('Search').fill('Varrick');
   await sees('No retcons match “Varrick” + kind character — clear filters.');

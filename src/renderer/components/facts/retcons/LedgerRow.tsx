@@ -10,7 +10,8 @@ import { StandingBadge } from '../StandingBadge';
 /** A list is stored as text. */
 function inOneText({ subjectRef, field }: RetconLedgerRow, value: string | null): string | null {
   const shown = shownValue(value, subjectRef, field);
-  return shown.kind === 'list' ? shown.items.join(', ') : value;
+  if (shown.kind === 'list') return shown.items.join(', ');
+  return value && shown.kind === 'empty' ? '' : value;
 }
 
 /** What a text said is someone else's only where the whole story is: most authors read in their own novel. */
