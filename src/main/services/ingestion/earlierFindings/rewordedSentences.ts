@@ -17,7 +17,7 @@ import type { Passage, Sentence } from './passageSentences';
 
 interface Replaced {
   /** The words of a sentence that is gone. */
-  had: readonly string[];
+  had: string;
   /** The new ones between the same two sentences as before. */
   instead: readonly Sentence[];
 }
@@ -38,13 +38,13 @@ function openReplaced(
     const at = sentences.indexOf(gone);
     const before = places.slice(0, at).findLast((place) => place !== undefined) ?? -1;
     const behind = places.slice(at).find((place) => place !== undefined);
-    return { had: skeletonWords(gone.words), instead: now.sentences.slice(before + 1, behind).filter(isNew) };
+    return { had: gone.words, instead: now.sentences.slice(before + 1, behind).filter(isNew) };
   };
 }
 
 /** Whether new words still have one of a name or value that the old ones had. */
-function isStillNamed(value: unknown, had: readonly string[], now: string): boolean {
-  const named = skeletonWords(asText(value)).filter((word) => !STOPWORDS.has(word) && had.includes(word));
+function isStillNamed(value: unknown, had: string, now: string): boolean {
+  const named = skeletonWords(asText(value)).filter((word) => !STOPWORDS.has(word) && had.includes(` ${word} `));
   return named.length === 0 || named.some((word) => now.includes(` ${word} `));
 }
 
@@ -68,13 +68,13 @@ export function leaveReworded(items: readonly ExtractedItem[], { before, now, is
     const told: Payload = {};
     const fields = (item.fields ?? []).flatMap((entry) => {
       const { field } = entry;
-      const { had, instead } = findReplaced(skeletonText(asText(entry.quote))) ?? { had: [], instead: [] };
+      const { had, instead } = findReplaced(skeletonText(asText(entry.quote))) ?? { had: '', instead: [] };
       // A value stays in the bible whatever becomes of its sentence. But a list has only what is told.
       const isList = Array.isArray(payload[field]);
       if (!isList && WHERE_STORY_LEAVES.includes(field)) return [];
-      const editsTo = lookedUp(({ words }: Sentence) => alignWords(had.join(' '), words).edits);
+      const editsTo = lookedUp(({ words }: Sentence) => alignWords(had, words).edits);
       const isReworded = (one: Sentence): boolean =>
-        editsTo(one) <= had.length * (isList ? MOST_REWORDED : MOST_CORRECTED);
+        editsTo(one) <= skeletonWords(had).length * (isList ? MOST_REWORDED : MOST_CORRECTED);
       const reworded = instead.filter(isReworded).toSorted((one, other) => editsTo(one) - editsTo(other));
       const [closest, next] = reworded;
       if (!closest || (next && !isList)) return [];
@@ -85,12 +85,17 @@ export function leaveReworded(items: readonly ExtractedItem[], { before, now, is
           ? one.fields?.some((each) => each.field === field && words.includes(skeletonText(asText(each.quote))))
           : field in one.payload,
       );
+      const areNames = holdsNames(item.candidateType, field);
       // What the model lists now may be the same in other words, and wait for her.
-      const mayGo = !isList || isToldAnew || holdsNames(item.candidateType, field);
-      const left = [payload[field]].flat().filter((value) => !mayGo || isStillNamed(value, had, words));
+      const mayGo = !isList || isToldAnew || areNames;
+      const isToldIn = (text: string, value: unknown): boolean => !mayGo || isStillNamed(value, had, text);
+      // A sentence may tell of people without their names.
+      const hasLeft = (value: unknown): boolean => areNames && !isStillNamed(value, before.words, now.words);
+      const left = [payload[field]].flat().filter((value) => isToldIn(words, value) && !hasLeft(value));
       if (left.length === 0 || !isStillNamed(title, had, words) || (isToldAnew && !isList)) return [];
       told[field] = isList ? left : left[0];
-      return { ...entry, quote: closest.text };
+      const telling = reworded.find((one) => left.every((value) => isToldIn(one.words, value))) ?? closest;
+      return { ...entry, quote: telling.text };
     });
     const others = fieldsOf(item).filter((field) => !(field in told));
     return fields.length > 0 ? [withoutFields({ ...item, payload: { ...payload, ...told }, fields }, others)] : [];

@@ -345,4 +345,27 @@ leadLives([
     asked: '',
     bible: `Wren's speech patterns: "aye".`,
   },
+  {
+    life: 'whoever a sentence names goes on with that half of it which still does',
+    evenings: [
+      evening('Storm: He told only Farrow of the old debt and not the Yard. / Mill / Ford', {
+        takes: { 'He told only Farrow of the old debt and not the Yard.': "The will's kept from: Yard." },
+      }),
+      'Storm: Not the Yard knew of the old debt. He told only Farrow of the old debt. / Mill / Ford',
+      "Storm: Not the Yard knew of the old debt. / Mill / Ford: The will's known by: Eve.",
+    ],
+    bible: "The will's kept from: Yard.",
+  },
+  {
+    life: 'who knows a secret goes with their sentence, though another one that told of all of them is only reworded',
+    evenings: [
+      evening('Storm: One thing about him was known to two people. Ada the banker knew it. / Mill / Ford', {
+        takes: { 'One thing about him was known to two people.': "The will's known by: Ada and Eve." },
+      }),
+      evening('Storm: One thing about him was known to one living soul. / Mill / Ford', {
+        takes: { 'One thing about him was known to one living soul.': "The will's known by: Eve." },
+      }),
+    ],
+    bible: "The will's known by: Eve.",
+  },
 ]);
