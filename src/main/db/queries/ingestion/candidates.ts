@@ -330,10 +330,18 @@ const decidedOfTitle = perConnection((series: SeriesDatabase) =>
     .prepare(),
 );
 
+const idsJoinedInto = ({ payload }: IngestionCandidate): string[] =>
+  asList(payload.consolidated_from).map((from) => asText(asRecord(from).candidateId));
+
+/** What she has said to a merged candidate is no ruling any more once she has put back a finding from it. */
+const isTakenApart = (one: IngestionCandidate): boolean =>
+  idsJoinedInto(one).some((id) => (getCandidate(id)?.status ?? 'superseded') !== 'superseded');
+
 /** What the author has ruled on under a title, however that is spelled, the last ruling first. */
 export function listDecided(candidateType: CandidateType, title: string): IngestionCandidate[] {
   const ids = JSON.stringify([title, ...listTitleSpellings(title)]);
-  return decidedOfTitle(getDatabase()).all({ candidateType, ids }).map(toCandidate);
+  const decided = decidedOfTitle(getDatabase()).all({ candidateType, ids }).map(toCandidate);
+  return decided.filter((one) => !isTakenApart(one));
 }
 
 /** The names of all that was found of these types, but for what she has refused. */
@@ -360,34 +368,35 @@ export const listCorrected = (documentIds: readonly string[]): IngestionCandidat
 export const listCorrectedWaiting = (documentId: string): IngestionCandidate[] =>
   listWhere(and(eq(candidates.documentId, documentId), isPending, isCorrected));
 
-const idsJoinedInto = ({ payload }: IngestionCandidate): string[] =>
-  asList(payload.consolidated_from).map((from) => asText(asRecord(from).candidateId));
-
-/**
- * Her rulings on merged candidates, which have no text, as rulings on each finding in them: as if she had changed that into
- * the merged one herself. What was put back since is no longer among them.
- */
-export const listRulingsOnJoined = keptUntilWritten((): IngestionCandidate[] => {
+/** Each finding in the merged candidates of these statuses, which have no text. What was put back since is no longer among them. */
+function listJoined(statuses: readonly CandidateStatus[]) {
   const isMerged = and(isNull(candidates.documentId), like(candidates.payload, '%"consolidated_from"%'));
-  const rulings: IngestionCandidate[] = [];
-  let open = listWhere(and(isMerged, inArray(candidates.status, RULINGS))).map((ruling) => ({ ruling, one: ruling }));
+  const joined: Record<'card' | 'finding', IngestionCandidate>[] = [];
+  let open = listWhere(and(isMerged, inArray(candidates.status, statuses))).map((card) => ({ card, finding: card }));
   // A merged one may have been merged once more.
   while (open.length > 0) {
-    const ids = open.flatMap(({ one }) => idsJoinedInto(one));
-    const members = new Map(
-      listWhere(and(isAmong(ids), eq(candidates.status, 'superseded'))).map((one) => [one.id, one]),
+    const ids = open.flatMap(({ finding }) => idsJoinedInto(finding));
+    const members = groupBy(listWhere(and(isAmong(ids), eq(candidates.status, 'superseded'))), ({ id }) => id);
+    const next = open.flatMap(({ card, finding }) =>
+      idsJoinedInto(finding).flatMap((id) => (members.get(id) ?? []).map((one) => ({ card, finding: one }))),
     );
-    const joined = open.flatMap(({ ruling, one }) =>
-      idsJoinedInto(one).flatMap((id) => ({ ruling, one: members.get(id) })),
-    );
-    open = joined.flatMap(({ ruling, one }) => (one && !one.documentId ? { ruling, one } : []));
-    for (const { ruling, one } of joined) {
-      if (one?.documentId)
-        rulings.push({ ...ruling, documentId: one.documentId, fieldProvenance: withCorrections(one, ruling) });
-    }
+    joined.push(...next.filter(({ finding }) => finding.documentId));
+    open = next.filter(({ finding }) => !finding.documentId);
   }
-  return rulings;
-});
+  return joined;
+}
+
+/** Her rulings on merged candidates as rulings on each finding in them: as if she had changed that into the merged one herself. */
+export const listRulingsOnJoined = keptUntilWritten((): IngestionCandidate[] =>
+  listJoined(RULINGS).map(({ card, finding }) => ({
+    ...card,
+    documentId: finding.documentId,
+    fieldProvenance: withCorrections(finding, card),
+  })),
+);
+
+/** What was found of those who wait as one. */
+export const listWaitingOnJoined = () => listJoined(['pending']);
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), inArray(candidates.status, RULINGS)));

@@ -1,5 +1,6 @@
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { locateQuote } from '../../../../shared/facts/quotes/quoteLocator';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { inTransaction } from '../../../db/database';
 import { listDocumentHeads, listEarlierDrafts } from '../../../db/queries/facts/documents';
 import {
@@ -39,58 +40,55 @@ function* openPlaces(documentId: string, texts: ReturnType<typeof listDocumentHe
     return next.get(id) ?? findQuoted(documentId, quote) ?? (hasLeft ? null : id);
   };
 }
+type PlaceOf = ReturnType<typeof openPlaces> extends Steps<infer Opened> ? Opened : never;
 
-interface Opened {
-  /** The text was read before it was known for a draft: what it was found to say is waiting, or ruled on, already. */
-  isRead: boolean;
-  placeOf(id: string, quote?: string): string | null;
-  /** What the text was found to say itself, by what it tells of: two ties of the same people may have one title. */
-  own: Map<string, string>;
-}
-
-function takeOver(id: string, documentId: string, { placeOf, own, isRead }: Opened): void {
-  const waiting = getCandidate(id);
-  if (waiting?.status !== 'pending') return;
-  const { sourceChunkId = null, fieldProvenance: entries } = waiting;
+/** What is left of a card, where that stands now. What a cut chapter told stays behind, or the finding would wait again for it. */
+function leftOf(card: IngestionCandidate, placeOf: PlaceOf): IngestionCandidate | null {
+  const { sourceChunkId, fieldProvenance: entries } = card;
   const places = new Map(entries.map((one) => [one, placeOf(one.sourceChunkId ?? sourceChunkId ?? '', one.quote)]));
   const all = entries.length > 0 ? [...places.values()] : [placeOf(sourceChunkId ?? '')];
+  const before = chunksOf([card]);
+  if (all.every((place) => before.has(place ?? ''))) return card;
   const left = all.filter((place) => place !== null);
-  if (left.length === 0) {
-    // What she has typed about it stays in her view.
-    if (!isCorrected(waiting)) updateCandidateStatusBulk([id], 'superseded');
-    return;
-  }
-  const before = chunksOf([waiting]);
-  const moved = left.find((place) => !before.has(place));
-  if (!moved && left.length === all.length) return;
-
-  // What a cut chapter told stays behind, or the finding would wait a second time for it.
-  const told = withoutQuotes(waiting, (entry) => places.get(entry) === null);
-  const fieldProvenance = told.fieldProvenance.map((entry) => ({
-    ...entry,
-    sourceChunkId: entry.sourceChunkId && (places.get(entry) ?? undefined),
+  const first = left.find((place) => !before.has(place)) ?? left[0];
+  if (!first) return null;
+  const told = withoutQuotes(card, (entry) => places.get(entry) === null);
+  const fieldProvenance = told.fieldProvenance.map((one) => ({
+    ...one,
+    sourceChunkId: one.sourceChunkId && (places.get(one) ?? undefined),
   }));
-  const card = { ...waiting, ...told, fieldProvenance, sourceChunkId: moved ?? left[0] };
+  return { ...card, ...told, fieldProvenance, sourceChunkId: first };
+}
+
+/** `own` has what the text was found to say itself, by what that tells of: two ties of the same people may have one title. */
+function takeOver(id: string, documentId: string, placeOf: PlaceOf, own: Map<string, string>): void {
+  const waiting = getCandidate(id);
+  if (waiting?.status !== 'pending') return;
+  const left = leftOf(waiting, placeOf);
+  // What she has typed about it stays in her view.
+  if (!left && !isCorrected(waiting)) updateCandidateStatusBulk([id], 'superseded');
+  if (!left || left === waiting) return;
+  // Always under the same id, or what she is typing about it at this moment would be lost.
   deleteCandidates([id]);
-  if (!moved) {
-    insertCandidate(card, id);
+  // Only a part of it is gone, and nothing has come over.
+  if (chunksOf([waiting]).has(left.sourceChunkId ?? '')) {
+    insertCandidate(left, id);
     return;
   }
   // It shows that the old passages were read.
   insertCandidate({ ...waiting, status: 'superseded' });
   const same = identitiesOf(waiting).flatMap((identity) => getCandidate(own.get(identity) ?? '') ?? []);
-  const isRuledOn = isRead && same.some(({ status }) => status !== 'superseded');
   const found = same.find(({ status }) => status === 'pending');
-  if (found ? !isCorrected(waiting) : isRuledOn) return;
+  if (found ? !isCorrected(waiting) : same.length > 0) return;
   if (found) deleteCandidates([found.id]);
-  // Under the same id, or what she is typing about it at this moment would be lost.
-  insertCandidate(found ? underHers(found, waiting) : { ...card, documentId }, id);
+  insertCandidate(found ? underHers(found, waiting) : { ...left, documentId }, id);
   for (const identity of identitiesOf(waiting)) own.set(identity, id);
 }
 
 /**
  * What waits for the author from the drafts that a text has replaced goes over to the text's own passages, where a new
- * answer withdraws it like that of an earlier reading.
+ * answer withdraws it like that of an earlier reading. `isRead`: the text was read before it was known for a draft, and what it was
+ * found to say may be ruled on already.
  */
 export function* takeOverInSteps(documentId: string, { isRead = false } = {}): Steps<void> {
   const others = [...listEarlierDrafts(documentId), ...listTextsBeside(documentId)];
@@ -99,12 +97,13 @@ export function* takeOverInSteps(documentId: string, { isRead = false } = {}): S
   const ids = texts.reverse().flatMap((text) => listIdsWaitingIn(text.id));
   if (ids.length === 0) return;
   const placeOf = yield* openPlaces(documentId, texts);
-  const ruledFirst = listCandidatesByDocument(documentId).sort(
-    (one, other) => Number(one.status === 'pending') - Number(other.status === 'pending'),
-  );
-  const own = new Map(ruledFirst.flatMap((one) => identitiesOf(one).map((identity) => [identity, one.id])));
+  // Of a ruling and a question about somebody, the question counts.
+  const known = listCandidatesByDocument(documentId)
+    .filter(({ status }) => (isRead ? status !== 'superseded' : status === 'pending'))
+    .sort((one, other) => Number(one.status === 'pending') - Number(other.status === 'pending'));
+  const own = new Map(known.flatMap((one) => identitiesOf(one).map((identity) => [identity, one.id])));
   for (const id of ids) {
-    inTransaction(() => takeOver(id, documentId, { isRead, placeOf, own }));
+    inTransaction(() => takeOver(id, documentId, placeOf, own));
     yield;
   }
 }

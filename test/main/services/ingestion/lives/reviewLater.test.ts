@@ -144,7 +144,7 @@ leadLives([
         { unheard: 'too long' },
       ),
       correct('The remark', { note: 'checked' }),
-      later('…'),
+      later('…', { asBefore: true }),
       ({ asked }) => expect(asked.join()).toMatch(/check this.*checked.*too long/),
     ],
   },
