@@ -1,6 +1,7 @@
 import type { Steps } from '../../../../shared/common/steps';
 import { asList } from '../../../../shared/common/unknownValues';
-import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
+import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import { withoutQuotes } from '../../../db/queries/ingestion/candidates';
 import { fieldsOf, type Payload, withoutFields } from '../findings/recordFields';
 
 /**
@@ -26,4 +27,10 @@ export function* partFinding<Found extends ExtractedItem, Part>(
     const others = fieldsOf(found).filter((field) => !(field in told));
     return withoutFields({ ...found, payload: { ...payload, ...told } }, others);
   };
+}
+
+/** Without these quotations, and what nothing else speaks for. */
+export function withoutQuoted(found: ExtractedItem, isGone: (entry: FieldProvenanceEntry) => boolean): ExtractedItem {
+  const left = withoutQuotes({ ...found, fieldProvenance: found.fields ?? [] }, isGone);
+  return { ...found, payload: left.payload, fields: left.fieldProvenance };
 }

@@ -30,14 +30,16 @@ function* tellAsRuled(
 
   const isForGood = !isList && !changingFields(told.candidateType).includes(field);
   const isIn = (one: IngestionCandidate): boolean => valuesIn(listSaid(one, field))(isList ? value[0] : value);
-  // A few words may stand in any new sentence, and tell something else there.
-  const isTelling = (one: IngestionCandidate) => (entry: FieldProvenanceEntry) =>
-    !told.newIn || isIn(one) || !isShort(story.wordsOf(entry));
-  const isOnWords = (one: IngestionCandidate): boolean =>
-    words.length > 0 ? hasSeen(wordsBehind(field, one).filter(isTelling(one)), words) : isIn(one);
+  function isOnWords(one: IngestionCandidate): boolean {
+    if (words.length === 0) return isIn(one);
+    // A few words may stand in any new sentence, and tell something else there.
+    const mayCount = (entry: FieldProvenanceEntry): boolean => !isShort(story.wordsOf(entry));
+    const ruled = wordsBehind(field, one);
+    return hasSeen(!told.newIn || isIn(one) ? ruled : ruled.filter(mayCount), words);
+  }
   const hasReplaced = (one: IngestionCandidate): boolean => isIn(asFound(one)) && !isIn(one);
   const typed = rulings.filter((one) => isTyped(one, field));
-  if (typed.some((one) => isForGood || hasReplaced(one) || (!isList && isOnWords(one)))) return NOTHING;
+  if (typed.some((one) => isForGood || hasReplaced(one))) return NOTHING;
 
   const ruled = rulings.filter((one) => listSaid(one, field).length > 0);
   const approved = ruled.find((one) => !isRefused(one) && isOnWords(one) && (!isList || isIn(one)));

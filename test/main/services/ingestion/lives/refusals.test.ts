@@ -394,4 +394,16 @@ leadLives([
     asked: 'Wren is dead.',
     bible: 'Wren is dead.',
   },
+  {
+    life: 'whom she has kept out of a secret stays out, though the same words let in another',
+    evenings: [
+      evening("Storm: The will's known by: Ada and Tom. / Mill / Ford", {
+        takes: { "The will's known by: Ada and Tom.": "The will's known by: Ada." },
+      }),
+      evening('…', { model: 'better', answer: 'no' }),
+      evening('…', { model: 'best' }),
+    ],
+    asked: '',
+    bible: "The will's known by: Ada.",
+  },
 ]);

@@ -24,28 +24,15 @@ export interface FactPlan {
 export const REASON_SEPARATOR = ' · ';
 
 /** Unplaced quotes all have the span of their chunk, so only their words tell them apart. */
-export const evidenceKey = ({
-  documentId,
-  charStart,
-  charEnd,
-  locator,
-  quote,
-}: Omit<QuotedPassage, 'chunkId'>): string =>
-  JSON.stringify([documentId, charStart, charEnd, locator, skeletonText(quote)]);
+export const evidenceKey = (row: Omit<QuotedPassage, 'chunkId'>): string =>
+  JSON.stringify([row.documentId, row.charStart, row.charEnd, row.locator, skeletonText(row.quote)]);
 
 type Passage = QuotedPassage & Partial<Pick<FactEvidence, 'isRepeat'>>;
 
-interface Support extends Pick<BibleFact, 'origin' | 'confidence' | 'reasoning'> {
-  passages: Passage[];
-}
-
-const passagesOf = ({ evidence, context }: Record<'evidence' | 'context', Passage[]>): Passage[] => [
-  ...evidence,
-  ...context,
-];
+const passagesOf = ({ evidence, context }: Record<'evidence' | 'context', Passage[]>) => [...evidence, ...context];
 
 /** What spoke for a value until another text said otherwise, but for passages that have been read otherwise since. */
-function archivedSupport({ assertedValue, origin: own }: FactPlan, fact: BibleFact): Support | null {
+function archivedSupport({ assertedValue, origin: own }: FactPlan, fact: BibleFact) {
   const archived = own === 'authored' ? [] : listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
   const at = archived.findIndex(({ origin, supersededValue }) => origin && !hasLost(assertedValue, supersededValue));
   const record = archived[at];
