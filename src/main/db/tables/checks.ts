@@ -25,3 +25,6 @@ export const REPEATS = 'is_repeat';
 
 /** Evidence that quotes no passage. */
 export const CITES_NOTHING = `locator IN (${quoted(NON_CITATION_LOCATORS)})`;
+
+/** Candidates that wait for their promotion. */
+export const PROMOTABLE = `status = 'approved' AND promoted_at IS NULL`;

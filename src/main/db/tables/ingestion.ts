@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm';
 import { index, integer, real, text, unique } from 'drizzle-orm/sqlite-core';
 import {
   BOOK_RELEVANCES,
@@ -6,6 +7,7 @@ import {
   TRIAGE_TYPES,
   TRIAGE_WORTHS,
 } from '../../../shared/types/ingestion/ingestion';
+import { PROMOTABLE } from './checks';
 import { belongsTo, count, flag, id, list, oneOf, prose, quoted, stamp, table, times } from './table';
 
 /** A source text as it was read. Its content never changes, since every span of a citation counts into it. */
@@ -112,8 +114,7 @@ export const ingestionCandidates = table(
     oneOf(self.status, quoted(CANDIDATE_STATUSES, ',')),
     index('idx_ingestion_candidates_status').on(self.status),
     index('idx_ingestion_candidates_document').on(self.documentId),
-    index('idx_ingestion_candidates_promotable').on(self.status, self.promotedAt),
-    index('idx_ingestion_candidates_run').on(self.runId),
+    index('idx_ingestion_candidates_promotable').on(self.status, self.promotedAt).where(sql.raw(PROMOTABLE)),
     index('idx_ingestion_candidates_title').on(self.candidateType, self.title),
     // Holds all that the review list filters and sorts by, so that no payload is read for it.
     index('idx_ingestion_candidates_review').on(

@@ -26,6 +26,8 @@ export function addMissingColumns(raw: Database, tables = DECLARED_TABLES): Set<
 
 /** An index that a later version defined otherwise is made again. */
 export function createIndexes(raw: Database): void {
+  // Nothing searches by it any longer, and each of the thousands that a reading finds would go on costing an entry.
+  raw.exec('DROP INDEX IF EXISTS idx_ingestion_candidates_run');
   for (const { name, create } of DECLARED_TABLES.flatMap((table) => table.indexes)) {
     const stored = storedSql(raw, 'index', name);
     if (stored === undefined || !sameStatement(stored, create)) {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, getTableName, inArray, type SQL, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type {
   Disclosure,
@@ -9,7 +9,14 @@ import type {
   VariantPair,
 } from '../../../../shared/types/disclosure/disclosure';
 import type { BibleActor, BibleSubjectKind } from '../../../../shared/types/facts/bible';
-import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import {
+  getDatabase,
+  getRawDatabase,
+  inTransaction,
+  type RawDatabase,
+  type SeriesDatabase,
+  schema,
+} from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
 import { idsGiven, idsIn } from '../common/idLists';
@@ -190,20 +197,21 @@ export interface JoinedPosition {
   into: string;
 }
 
+const positionMoves = perConnection((raw: RawDatabase) =>
+  [ofFacts, ofLinks].map((table) =>
+    raw.prepare(
+      `UPDATE ${getTableName(table)} SET position_ref = @into,
+         position_offset = @start + CAST(round((position_offset - @before) * @share) AS INTEGER)
+       WHERE position_rung = 'chapter' AND position_ref = @chapterId`,
+    ),
+  ),
+);
+
 /** A place in a chapter is kept in proportion when the chapter becomes another stretch of text. Its end stays its end. */
 export function movePositionsIn(chapterId: string, from: Stretch, to: Stretch, into = chapterId): void {
   const share = (to.charEnd - to.charStart) / Math.max(from.charEnd - from.charStart, 1);
-  for (const table of [ofFacts, ofLinks]) {
-    const { positionRung, positionRef, positionOffset } = table;
-    getDatabase()
-      .update(table)
-      .set({
-        positionRef: into,
-        positionOffset: sql`${to.charStart} + CAST(round((${positionOffset} - ${from.charStart}) * ${share}) AS INTEGER)`,
-      })
-      .where(and(eq(positionRung, 'chapter'), eq(positionRef, chapterId)))
-      .run();
-  }
+  const move = { chapterId, into, start: to.charStart, before: from.charStart, share };
+  for (const statement of positionMoves(getRawDatabase())) statement.run(move);
 }
 
 /** The same where the chapter goes into another one. Answers what it takes to part them again. */

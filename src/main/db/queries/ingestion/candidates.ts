@@ -1,17 +1,21 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
+import type { Statement } from 'better-sqlite3';
 import { and, count, desc, eq, getTableColumns, inArray, isNull, like, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
+import type { Steps } from '../../../../shared/common/steps';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { asList, asRecord, asText, parseJson } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, fieldNames, isCatalogued } from '../../../../shared/facts/bibleFields';
 import type { CandidateInput, CandidatePatch, IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
-import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { keptUntilWritten } from '../../keptUntilWritten';
 import { perConnection } from '../../perConnection';
+import { PROMOTABLE } from '../../tables/checks';
+import { columnNameOf } from '../../tables/table';
 import { countRows } from '../common/countRows';
 import { idsGiven, idsIn } from '../common/idLists';
 import { preparedInsert } from '../common/preparedWrites';
@@ -21,8 +25,11 @@ import { listTitleSpellings } from '../facts/spellings';
 
 const { ingestionCandidates: candidates, ingestionRuns: runs } = schema;
 
+/** The order in which they were stored. */
+const place = sql<number>`rowid`;
+
 const isPending = eq(candidates.status, 'pending');
-const isPromotable = and(eq(candidates.status, 'approved'), isNull(candidates.promotedAt));
+const isPromotable = sql.raw(PROMOTABLE);
 const hasId = (id: string): SQL => eq(candidates.id, id);
 const isAmong = (ids: readonly string[]): SQL => inArray(candidates.id, idsIn(ids));
 const isPendingIn = (chunkIds: readonly string[]) => and(inArray(candidates.sourceChunkId, idsIn(chunkIds)), isPending);
@@ -54,40 +61,57 @@ const updateWhere = (where: SQL, changes: Partial<typeof candidates.$inferInsert
 
 const deleteWhere = (where: SQL | undefined): number => getDatabase().delete(candidates).where(where).run().changes;
 
-const addCandidate = preparedInsert(candidates, [
+const STORED = [
   ...(['id', 'documentId', 'sourceChunkId', 'runId', 'candidateType', 'title', 'payload', 'fieldProvenance'] as const),
   ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'promotedAt', 'updatedAt'] as const),
-]);
+];
+const addCandidate = preparedInsert(candidates, STORED);
 
-/**
- * A candidate that only has to be stored. Thousands are stored in one act, which holds the window, so whoever has that many
- * makes them ready before it.
- */
-export function readyCandidate(input: CandidateInput): (id?: string) => string {
+function toRow(input: CandidateInput, id: string) {
   const { documentId = null, sourceChunkId = null, runId = null, promotedAt = null } = input;
-  const { title = '', status = 'pending', rationale = '', updatedAt } = input;
+  const { title = '', status = 'pending', rationale = '', updatedAt = new Date().toISOString() } = input;
   const payload = JSON.stringify(input.payload ?? {});
   const fieldProvenance = JSON.stringify(input.fieldProvenance ?? []);
-  const row = {
-    ...input,
-    documentId,
-    sourceChunkId,
-    runId,
-    promotedAt,
-    title,
-    status,
-    rationale,
-    payload,
-    fieldProvenance,
-  };
-  return (id = randomUUID()) => {
-    addCandidate({ ...row, id, updatedAt: updatedAt ?? new Date().toISOString() });
-    return id;
-  };
+  const told = { title, status, rationale, payload, fieldProvenance };
+  return { ...input, ...told, id, documentId, sourceChunkId, runId, promotedAt, updatedAt };
 }
 
 /** Answers its id. One that takes the place of another may have the other's, and tells when that was last changed. */
-export const insertCandidate = (input: CandidateInput, id?: string): string => readyCandidate(input)(id);
+export function insertCandidate(input: CandidateInput, id: string = randomUUID()): string {
+  addCandidate(toRow(input, id));
+  return id;
+}
+
+/** More make a statement no quicker. */
+const ROWS_A_STATEMENT = 100;
+
+/**
+ * Thousands are stored in one act, which holds the window. So they are bound before it, to statements for many rows at once;
+ * the answer runs them.
+ */
+export function* readyCandidates(inputs: ReadonlyMap<string, CandidateInput>): Steps<() => void> {
+  const raw = getRawDatabase();
+  const into = `INSERT INTO ingestion_candidates (${STORED.map(columnNameOf).join()}) VALUES`;
+  const row = `(${STORED.map(() => '?').join()})`;
+  const statements: Statement[] = [];
+  const all = [...inputs];
+  for (let at = 0; at < all.length; at += ROWS_A_STATEMENT) {
+    const rows = all.slice(at, at + ROWS_A_STATEMENT).map(([id, input]) => toRow(input, id));
+    const values = rows.flatMap((one) => STORED.map((column) => one[column]));
+    statements.push(raw.prepare(`${into} ${rows.map(() => row).join()}`).bind(values));
+    yield;
+  }
+  return () => {
+    for (const statement of statements) statement.run();
+  };
+}
+
+/** `ids` has the id of a candidate by that of another: it takes that over, unless the other is still there. */
+export const passOnIds = (ids: ReadonlyMap<string, string>): number =>
+  getDatabase().run(sql`
+    UPDATE ingestion_candidates SET id = passed.key FROM json_each(${JSON.stringify(Object.fromEntries(ids))}) passed
+    WHERE ingestion_candidates.id = passed.value
+      AND NOT EXISTS (SELECT 1 FROM ingestion_candidates other WHERE other.id = passed.key)`).changes;
 
 /** What was found where the author says something else, when no quotation is there to hold it. It proves nothing. */
 export const bareCorrection = (field: string, correctedFrom: unknown): FieldProvenanceEntry => ({
@@ -208,13 +232,13 @@ function withdrawFromChunks(chosen: SQL | undefined, chunkIds: readonly string[]
   const isWithdrawn = ({ sourceChunkId }: FieldProvenanceEntry): boolean =>
     !sourceChunkId || withdrawn.has(sourceChunkId);
   return inTransaction(() => {
-    const gone: string[] = [];
+    const gone: number[] = [];
     const { id, fieldProvenance: entries } = candidates;
-    for (const row of getDatabase().select({ id, entries }).from(candidates).where(chosen).all()) {
+    for (const row of getDatabase().select({ id, entries, place }).from(candidates).where(chosen).all()) {
       const first = parseFieldProvenance(row.entries).find((entry) => !isWithdrawn(entry));
       // Thousands may go, and only what stays is read whole.
       const one = first && getCandidate(row.id);
-      if (!one) gone.push(row.id);
+      if (!one) gone.push(row.place);
       else {
         const { payload, fieldProvenance } = withoutQuotes(one, isWithdrawn);
         const moved = {
@@ -226,7 +250,7 @@ function withdrawFromChunks(chosen: SQL | undefined, chunkIds: readonly string[]
         updateWhere(hasId(one.id), { ...moved, updatedAt: one.updatedAt });
       }
     }
-    return deleteWhere(isAmong(gone));
+    return deleteWhere(inArray(place, idsIn(gone)));
   });
 }
 
@@ -241,16 +265,14 @@ export function deletePendingCandidatesForModels(
   among?: readonly string[],
 ): number {
   const reader = readerOf(models);
-  return inTransaction(() => {
-    const chosen = getDatabase()
-      .select({ id: candidates.id, modelsUsed: runs.modelsUsed })
-      .from(candidates)
-      .innerJoin(runs, eq(runs.id, candidates.runId))
-      .where(and(isPendingIn(chunkIds), among && isAmong(among)))
-      .all()
-      .filter(({ modelsUsed }) => modelsWithin(parseRunModels(modelsUsed) ?? [], reader));
-    return withdrawFromChunks(isAmong(chosen.map(({ id }) => id)), chunkIds);
-  });
+  const { id, modelsUsed } = runs;
+  const own = getDatabase()
+    .select({ id, modelsUsed })
+    .from(runs)
+    .all()
+    .filter((run) => modelsWithin(parseRunModels(run.modelsUsed) ?? [], reader));
+  const isTheirs = inArray(candidates.runId, idsIn(own.map((run) => run.id)));
+  return withdrawFromChunks(and(isPendingIn(chunkIds), isTheirs, among && isAmong(among)), chunkIds);
 }
 
 const candidateWithId = perConnection((series: SeriesDatabase) =>
@@ -409,7 +431,6 @@ type CandidateSource = Pick<IngestionCandidate, 'id' | 'candidateType' | 'title'
 export type CandidateTitle = CandidateSource & { aliases: string | null; told: string | null };
 
 const ROWS_AT_ONCE = 1000;
-const place = sql<number>`rowid`;
 
 /** In the order in which they were stored, read in parts so that a caller can let others work in between. */
 function* eachInParts<Row extends { place: number }>(readPart: (isNext: SQL) => Row[]): Generator<Row> {

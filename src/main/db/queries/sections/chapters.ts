@@ -1,9 +1,11 @@
-import { and, asc, eq, gt, sql } from 'drizzle-orm';
+import { randomUUID } from 'node:crypto';
+import { and, asc, eq, getTableColumns, gt, sql } from 'drizzle-orm';
 import type { ChapterChanges, ChapterRecord, NewChapter } from '../../../../shared/types/sections/book';
 import { SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, getRawDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
-import { insertedRow, updatedRow } from '../common/returnedRows';
+import { preparedInsert } from '../common/preparedWrites';
+import { updatedRow } from '../common/returnedRows';
 import { requireName, writtenFields } from '../common/writtenFields';
 import { deleteAllScenesForChapter } from './scenes';
 
@@ -33,9 +35,16 @@ export const getChapter = (id: string): ChapterRecord | null => chapterWithId(ge
 
 export const requireChapterTitle = (title: unknown): void => requireName(title, 'A chapter needs a title.');
 
+const { createdAt, updatedAt, ...given } = getTableColumns(chapters);
+const defaults = Object.entries(given).map(([field, column]) => [field, column.default ?? null]);
+const addChapter = preparedInsert(chapters, Object.keys(given) as (keyof typeof given)[]);
+
+/** A text brings all chapters of a book in one act, which holds the window. */
 export function createChapter(chapter: NewChapter): ChapterRecord {
   requireChapterTitle(chapter.title);
-  return insertedRow(getDatabase().insert(chapters).values(writtenFields(chapters, chapter)).returning());
+  const id = randomUUID();
+  addChapter({ ...Object.fromEntries(defaults), ...writtenFields(chapters, chapter), id });
+  return getChapter(id) as ChapterRecord;
 }
 
 export function updateChapter(id: string, changes: ChapterChanges): ChapterRecord | null {

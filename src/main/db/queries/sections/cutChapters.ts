@@ -1,7 +1,8 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { decodeList, decodeStrings } from '../../../../shared/common/storedValues';
 import { parseJson } from '../../../../shared/common/unknownValues';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 import { type JoinedPosition, partPositions } from '../disclosure/factDisclosures';
 import { handBack, type LeftBehind } from './chapterNumbers';
 
@@ -24,8 +25,14 @@ interface Families {
   placedIn(rootId: string): { id: string } | undefined;
 }
 
-const placeOf = (rootId: string) =>
-  getDatabase().select().from(cutChapters).where(eq(cutChapters.chapterId, rootId)).get();
+const cutChapter = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(cutChapters)
+    .where(eq(cutChapters.chapterId, sql.placeholder('rootId')))
+    .prepare(),
+);
+const placeOf = (rootId: string) => cutChapter(getDatabase()).get({ rootId });
 
 export function rememberCut({ chapterId, mentions, state, ...place }: CutChapter): void {
   const set = { ...place, mentions: JSON.stringify(mentions), state: state && JSON.stringify(state) };
