@@ -64,6 +64,8 @@ interface How {
   as?: 'notes';
   /** She hands in only these chapters, of which the first has this number. */
   from?: number;
+  /** She takes these chapters for a manuscript, instead of a returning draft. */
+  asManuscript?: true;
   /** What stands above the first chapter, as a foreword does. */
   above?: string;
   model?: string;
@@ -146,6 +148,7 @@ export const evening =
     {
       as,
       from,
+      asManuscript,
       above = '',
       model = 'big',
       force,
@@ -165,7 +168,7 @@ export const evening =
     const text = as
       ? `# Notes\n\n${told} ${'So say the notes. '.repeat(30)}`
       : `${above}\n\n${book(told, from)}`.trim();
-    const materialKind = as ?? (isNovel ? 'prose' : 'chapter_draft');
+    const materialKind = as ?? (isNovel || asManuscript ? 'prose' : 'chapter_draft');
     const runId = `evening ${++evenings}`;
     openRun({
       id: runId,

@@ -84,4 +84,13 @@ leadLives([
     evenings: [evening(novel, { answer: 'later' }), evening('Mill: Wren is missing.', { from: 2 })],
     bible: 'Wren is missing. Wren is a keeper.',
   })),
+  {
+    life: 'a chapter that she took for a manuscript at first is asked about like a returning one, once she has called it that',
+    evenings: [
+      evening("Storm: Wren is a nurse. / Mill: Wren's age: 40. / Ford", { overlooked: 'age' }),
+      evening("Mill: Wren's age: 40. Wren's build: tall.", { from: 2, asManuscript: true, answer: 'later' }),
+      evening("Mill: Wren's age: 40. Wren's build: tall.", { from: 2 }),
+    ],
+    asked: "Wren's build: tall.",
+  },
 ]);
