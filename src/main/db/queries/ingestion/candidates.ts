@@ -390,35 +390,31 @@ export const listCorrected = (documentIds: readonly string[]): IngestionCandidat
 export const listCorrectedWaiting = (documentId: string): IngestionCandidate[] =>
   listWhere(and(eq(candidates.documentId, documentId), isPending, isCorrected));
 
-/** Each finding in the merged candidates of these statuses, which have no text. What was put back since is no longer among them. */
-function listJoined(statuses: readonly CandidateStatus[]) {
+/**
+ * Her rulings on merged candidates, which have no text, as rulings on each finding in them: as if she had changed that into
+ * the merged one herself. What was put back since is no longer among them.
+ */
+export const listRulingsOnJoined = keptUntilWritten((): IngestionCandidate[] => {
   const isMerged = and(isNull(candidates.documentId), like(candidates.payload, '%"consolidated_from"%'));
-  const joined: Record<'card' | 'finding', IngestionCandidate>[] = [];
-  let open = listWhere(and(isMerged, inArray(candidates.status, statuses))).map((card) => ({ card, finding: card }));
+  const rulings: IngestionCandidate[] = [];
+  let open = listWhere(and(isMerged, inArray(candidates.status, RULINGS))).map((ruling) => ({ ruling, one: ruling }));
   // A merged one may have been merged once more.
   while (open.length > 0) {
-    const ids = open.flatMap(({ finding }) => idsJoinedInto(finding));
-    const members = groupBy(listWhere(and(isAmong(ids), eq(candidates.status, 'superseded'))), ({ id }) => id);
-    const next = open.flatMap(({ card, finding }) =>
-      idsJoinedInto(finding).flatMap((id) => (members.get(id) ?? []).map((one) => ({ card, finding: one }))),
+    const ids = open.flatMap(({ one }) => idsJoinedInto(one));
+    const members = new Map(
+      listWhere(and(isAmong(ids), eq(candidates.status, 'superseded'))).map((one) => [one.id, one]),
     );
-    joined.push(...next.filter(({ finding }) => finding.documentId));
-    open = next.filter(({ finding }) => !finding.documentId);
+    const joined = open.flatMap(({ ruling, one }) =>
+      idsJoinedInto(one).flatMap((id) => ({ ruling, one: members.get(id) })),
+    );
+    open = joined.flatMap(({ ruling, one }) => (one && !one.documentId ? { ruling, one } : []));
+    for (const { ruling, one } of joined) {
+      if (one?.documentId)
+        rulings.push({ ...ruling, documentId: one.documentId, fieldProvenance: withCorrections(one, ruling) });
+    }
   }
-  return joined;
-}
-
-/** Her rulings on merged candidates as rulings on each finding in them: as if she had changed that into the merged one herself. */
-export const listRulingsOnJoined = keptUntilWritten((): IngestionCandidate[] =>
-  listJoined(RULINGS).map(({ card, finding }) => ({
-    ...card,
-    documentId: finding.documentId,
-    fieldProvenance: withCorrections(finding, card),
-  })),
-);
-
-/** What was found of those who wait as one. */
-export const listWaitingOnJoined = () => listJoined(['pending']);
+  return rulings;
+});
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), inArray(candidates.status, RULINGS)));

@@ -32,11 +32,13 @@ function mergeWaiting(
     .filter((one) => !apart.includes(one))
     .map((one) => ({ ...asFound(one), fields: one.fieldProvenance, chunkId: one.sourceChunkId ?? '' }))
     .sort((one, other) => (places.get(one.chunkId) ?? 0) - (places.get(other.chunkId) ?? 0));
+  // The oldest card keeps its id, or what she is typing on it at this moment would be lost.
+  const ids = new Map(waiting.toReversed().map((one) => [subjectOf(asFound(one)), one.id]));
   const joined = mergeItems(found, placeTold, subjectOf).merged.map(({ fields: fieldProvenance, ...one }) => {
     const typed = hers.get(subjectOf(one));
     const both = { ...one, fieldProvenance };
-    // Under the same id, or what she is typing about it at this moment would be lost.
-    return typed ? { ...underHers(both, typed), id: typed.id } : both;
+    if (typed) return { ...underHers(both, typed), id: typed.id };
+    return isPassage(one) ? both : { ...both, id: ids.get(subjectOf(one)) ?? one.id };
   });
   return [...apart, ...joined];
 }

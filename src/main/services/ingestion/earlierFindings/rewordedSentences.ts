@@ -50,17 +50,11 @@ function openReplaced({ before: { sentences }, now, isNew, names }: Draft) {
   };
 }
 
-/** Those of a name or value that a text has. What a model has put in its own words has none. */
-const wordsIn = (text: string, value: unknown): string[] =>
-  skeletonWords(asText(value)).filter((word) => !STOPWORDS.has(word) && text.includes(` ${word} `));
-
-/** Whether somebody is named in the new text, if they were in the old one. A part of the name will do. */
-function isStillNamed(name: unknown, had: string, has: string): boolean {
-  const named = wordsIn(had, name);
-  return named.length === 0 || wordsIn(has, name).length > 0;
+/** Whether the new text has a word of a name or value, if the old one had. What a model has put in its own words has none. */
+function isStillNamed(value: unknown, had: string, has: string): boolean {
+  const named = skeletonWords(asText(value)).filter((word) => !STOPWORDS.has(word) && had.includes(` ${word} `));
+  return named.length === 0 || named.some((word) => has.includes(` ${word} `));
 }
-const isStillSaid = (value: unknown, had: string, has: string): boolean =>
-  wordsIn(had, value).every((word) => has.includes(` ${word} `));
 
 /** Of the words of a sentence. A value stays in the bible whatever becomes of its sentence, but a list has only what is told. */
 const MOST_EDITED = { value: 1 / 6, list: 4 / 5 };
@@ -90,16 +84,15 @@ export function leaveReworded(draft: Draft): ExtractedItem[] {
         found.some((one) => one.field === field && words.includes(skeletonText(asText(one.quote)))),
       );
       if (!closest || !isStillNamed(title, had, words)) return [];
-      if (!isList && (next || isToldAnew || !isStillSaid(payload[field], had, closest.words))) return [];
+      if (!isList && (next || isToldAnew || !isStillNamed(payload[field], had, closest.words))) return [];
 
-      const areNames = holdsNames(candidateType, field);
-      const findTelling = (value: unknown) =>
-        reworded.find(({ words }) => (areNames ? isStillNamed : isStillSaid)(value, had, words));
+      const findTelling = (value: unknown) => reworded.find((one) => isStillNamed(value, had, one.words));
       // A sentence may tell of people without their names, and of anything in other words, unless the model lists something else.
-      function goesOn(value: unknown): boolean {
-        const isInPassage = !areNames || isStillNamed(value, before.words, now.words);
-        return isToldAnew ? isInPassage && !!findTelling(value) : isInPassage || !!findTelling(value);
-      }
+      const areNames = holdsNames(candidateType, field);
+      const goesOn = (value: unknown): boolean =>
+        isToldAnew
+          ? !!findTelling(value) && (!areNames || isStillNamed(value, before.words, now.words))
+          : !areNames || !!findTelling(value);
       const left = [payload[field]].flat().filter(goesOn);
       if (left.length === 0) return [];
       told[field] = isList ? left : left[0];

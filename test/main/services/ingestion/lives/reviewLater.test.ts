@@ -128,6 +128,21 @@ leadLives([
     asked: "Wren is a nurse. Wren's age: 40. Tom is ill.",
   },
   {
+    life: 'also when a passage that the card quotes has no answer in that draft',
+    evenings: [
+      later("Storm: Wren is a nurse. / Mill: Wren's build: tall. / Ford: Wren is ill."),
+      whileTyping(
+        'Wren',
+        { age: '40' },
+        later("Storm: Wren is a nurse. / Mill: Wren's build: tall. / Ford: Wren is ill. It rained.", {
+          unheard: 'rained',
+        }),
+      ),
+      later('…'),
+    ],
+    asked: "Wren is a nurse. Wren's build: tall. Wren is ill. Wren's age: 40.",
+  },
+  {
     life: 'whom she has put back for another look is as the model understands it now, and not as it did before',
     evenings: [
       'Storm / Mill / Ford: Wren is ill. Then, Wren is free.',
