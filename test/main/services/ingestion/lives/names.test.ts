@@ -15,6 +15,10 @@ const GRADES = { qualityGrade: 'high', relevanceGrade: 'high' } as const;
 
 const later = (outline: string) => evening(outline, { answer: 'later' });
 
+/** So that another name in these places is a new one for the same. */
+const inEachChapter = (who: string, told: string) =>
+  `Storm: ${who} took the lamp up to the old tower. ${told} / Mill: In the rain ${who} walked home along the harbour. / Ford: Then at noon ${who} slept on the bench by the old wall.`;
+
 const erase =
   (name: string) =>
   ({ graph }: { graph: GraphClient }) =>
@@ -392,5 +396,17 @@ leadLives([
       '… / Ford: Beth is well. Beth has the ring. / Quay',
     ],
     bible: 'Beth is well. Beth has the ring. Eliza is ill.',
+  },
+  {
+    life: 'what a scene was approved to say stands under its old title once she has renamed whom that names',
+    evenings: [
+      inEachChapter('Ada', "Ada is a smith. Ada at the ball's mood: sad."),
+      rename('Ada', 'Eve'),
+      evening(inEachChapter('Eve', "Eve is a smith. Eve at the ball's mood: sad."), {
+        takes: { "Eve at the ball's mood: sad.": "Eve at the ball's mood: a little gloomy." },
+      }),
+    ],
+    asked: '',
+    bible: "Ada at the ball's mood: sad.",
   },
 ]);

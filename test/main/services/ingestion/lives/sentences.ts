@@ -23,6 +23,8 @@ const THINGS: Record<string, CandidateType> = {
   'The gun': 'setup_payoff',
   'The pistol': 'setup_payoff',
   'The ball': 'scene',
+  'Ada at the ball': 'scene',
+  'Eve at the ball': 'scene',
   'The ball (2)': 'scene',
   'The ball (4)': 'scene',
   'The will': 'secret',
