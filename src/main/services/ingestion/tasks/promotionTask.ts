@@ -67,7 +67,8 @@ async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Prom
     report('summary', promoteSummarySentence(summary));
     finishTask(started.task.id, 'done', `${promoted} promoted, ${skipped} unpromotable, ${errors.length} failed`, {
       count: promoted,
-      noun: promoted === 1 ? 'entry added' : 'entries added',
+      // It may be said as "1 of 3 entries added".
+      noun: (started.task.intent?.count ?? promoted) === 1 ? 'entry added' : 'entries added',
     });
     return summary;
   } catch (failure) {
