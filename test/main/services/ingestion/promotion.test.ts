@@ -10,7 +10,7 @@ import {
 import { setFactCanonical, setFactRatified } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { getDocumentTitle, setReplacedBy } from '../../../../src/main/db/queries/facts/documents';
 import { SUBJECT_ROWS } from '../../../../src/main/db/queries/facts/subjectRows';
-import { getCandidate, updateCandidateStatus } from '../../../../src/main/db/queries/ingestion/candidates';
+import { findPending, getCandidate, updateCandidateStatus } from '../../../../src/main/db/queries/ingestion/candidates';
 import {
   getCharacterProfile,
   listCharacterNames,
@@ -782,7 +782,7 @@ describe('in one series', () => {
     const items = [...['ЛИЗАВЕТА', 'Алена', 'НАСТАСЬЯ'].map((name) => found(name)), found('ССОРА СЕСТЕР', 'scene')];
     const id = chunkHolding(documentId, '');
     const extractions = [{ id, items, confidence: 'high' as const }];
-    const alone = { withdraw: () => undefined, finish: () => undefined };
+    const alone = { findReplaced: () => findPending([]), finish: () => undefined };
     const { merged, ruledBefore } = await storeFindings({ documentId, extractions }, alone);
     expect({ merged, ruledBefore }).toEqual({ merged: 1, ruledBefore: 3 });
   });

@@ -4,7 +4,7 @@ import type { Statement } from 'better-sqlite3';
 import { and, count, desc, eq, getTableColumns, inArray, isNull, like, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
-import type { Steps } from '../../../../shared/common/steps';
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { asList, asRecord, asText, parseJson } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, fieldNames, isCatalogued } from '../../../../shared/facts/bibleFields';
@@ -82,8 +82,8 @@ export function insertCandidate(input: CandidateInput, id: string = randomUUID()
   return id;
 }
 
-/** More make a statement no quicker. */
-const ROWS_A_STATEMENT = 100;
+/** SQLite puts aside each page that a statement changes, in case that fails: with fewer rows, the same pages again and again. */
+const ROWS_A_STATEMENT = 1000;
 
 /**
  * Thousands are stored in one act, which holds the window. So they are bound before it, to statements for many rows at once;
@@ -105,13 +105,6 @@ export function* readyCandidates(inputs: ReadonlyMap<string, CandidateInput>): S
     for (const statement of statements) statement.run();
   };
 }
-
-/** `ids` has the id of a candidate by that of another: it takes that over, unless the other is still there. */
-export const passOnIds = (ids: ReadonlyMap<string, string>): number =>
-  getDatabase().run(sql`
-    UPDATE ingestion_candidates SET id = passed.key FROM json_each(${JSON.stringify(Object.fromEntries(ids))}) passed
-    WHERE ingestion_candidates.id = passed.value
-      AND NOT EXISTS (SELECT 1 FROM ingestion_candidates other WHERE other.id = passed.key)`).changes;
 
 /** What was found where the author says something else, when no quotation is there to hold it. It proves nothing. */
 export const bareCorrection = (field: string, correctedFrom: unknown): FieldProvenanceEntry => ({
@@ -226,54 +219,60 @@ export function withoutQuotes(
   return { payload: Object.fromEntries(told), fieldProvenance };
 }
 
-/** A merged candidate also holds what was found in other chunks. It stays for those, and moves to the first of them. */
-function withdrawFromChunks(chosen: SQL | undefined, chunkIds: readonly string[]): number {
+/** The runs in which no other model had a part. */
+function listRunsOf(models: readonly string[]): string[] {
+  const reader = readerOf(models);
+  const { id, modelsUsed } = runs;
+  const all = getDatabase().select({ id, modelsUsed }).from(runs).all();
+  return all.filter((run) => modelsWithin(parseRunModels(run.modelsUsed) ?? [], reader)).map((run) => run.id);
+}
+
+/** What is left, by their ids, of candidates that a new reading withdraws: null where nothing is. */
+export type Withdrawal = Map<string, Partial<typeof candidates.$inferInsert> | null>;
+
+/**
+ * What waits from these chunks, or only what these models alone proposed. A merged candidate also holds what was found in other
+ * chunks: it stays for those, and moves to the first of them. `among` has the ids of those that are meant, where not all are.
+ */
+export function* findPending(
+  chunkIds: readonly string[],
+  { models = [], among }: { models?: readonly string[]; among?: readonly string[] } = {},
+): Steps<Withdrawal> {
   const withdrawn = new Set(chunkIds);
   const isWithdrawn = ({ sourceChunkId }: FieldProvenanceEntry): boolean =>
     !sourceChunkId || withdrawn.has(sourceChunkId);
-  return inTransaction(() => {
-    const gone: number[] = [];
-    const { id, fieldProvenance: entries } = candidates;
-    for (const row of getDatabase().select({ id, entries, place }).from(candidates).where(chosen).all()) {
-      const first = parseFieldProvenance(row.entries).find((entry) => !isWithdrawn(entry));
-      // Thousands may go, and only what stays is read whole.
-      const one = first && getCandidate(row.id);
-      if (!one) gone.push(row.place);
-      else {
-        const { payload, fieldProvenance } = withoutQuotes(one, isWithdrawn);
-        const moved = {
-          sourceChunkId: first.sourceChunkId,
-          payload: JSON.stringify(payload),
-          fieldProvenance: JSON.stringify(fieldProvenance),
-        };
+  const isTheirs = models.length > 0 ? inArray(candidates.runId, idsIn(listRunsOf(models))) : undefined;
+  const chosen = and(isPendingIn(chunkIds), isTheirs, among && isAmong(among));
+  const withdrawal: Withdrawal = new Map();
+  const { id, fieldProvenance: entries } = candidates;
+  for (const row of getDatabase().select({ id, entries }).from(candidates).where(chosen).all()) {
+    const first = parseFieldProvenance(row.entries).find((entry) => !isWithdrawn(entry));
+    // Thousands may go, and only what stays is read whole.
+    const one = first && getCandidate(row.id);
+    if (!one) withdrawal.set(row.id, null);
+    else {
+      const { payload, fieldProvenance } = withoutQuotes(one, isWithdrawn);
+      withdrawal.set(one.id, {
+        sourceChunkId: first.sourceChunkId,
+        payload: JSON.stringify(payload),
+        fieldProvenance: JSON.stringify(fieldProvenance),
         // It is no change of hers.
-        updateWhere(hasId(one.id), { ...moved, updatedAt: one.updatedAt });
-      }
+        updatedAt: one.updatedAt,
+      });
     }
-    return deleteWhere(inArray(place, idsIn(gone)));
-  });
+    yield;
+  }
+  return withdrawal;
 }
 
-/** `among` has the ids of those that are meant, where not all are. Here and below. */
-export const deletePendingCandidatesByChunks = (chunkIds: readonly string[], among?: readonly string[]): number =>
-  withdrawFromChunks(and(isPendingIn(chunkIds), among && isAmong(among)), chunkIds);
-
-/** Takes back what these models alone proposed. What another model had a part in, or no known one, stays. */
-export function deletePendingCandidatesForModels(
-  chunkIds: readonly string[],
-  models: readonly string[],
-  among?: readonly string[],
-): number {
-  const reader = readerOf(models);
-  const { id, modelsUsed } = runs;
-  const own = getDatabase()
-    .select({ id, modelsUsed })
-    .from(runs)
-    .all()
-    .filter((run) => modelsWithin(parseRunModels(run.modelsUsed) ?? [], reader));
-  const isTheirs = inArray(candidates.runId, idsIn(own.map((run) => run.id)));
-  return withdrawFromChunks(and(isPendingIn(chunkIds), isTheirs, among && isAmong(among)), chunkIds);
+/** Answers how many are gone. */
+export function withdraw(withdrawal: Withdrawal): number {
+  for (const [id, left] of withdrawal) if (left) updateWhere(hasId(id), left);
+  return deleteCandidates([...withdrawal.keys()].filter((id) => !withdrawal.get(id)));
 }
+
+export const deletePendingCandidatesForModels = (chunkIds: readonly string[], models: readonly string[]): number =>
+  inTransaction(() => withdraw(finishAtOnce(findPending(chunkIds, { models }))));
 
 const candidateWithId = perConnection((series: SeriesDatabase) =>
   series

@@ -214,11 +214,16 @@ export const setChunkExtractedPriorKey = (ids: readonly string[], priorKey: stri
   updateAll(ids, { extractedPriorKey: priorKey });
 
 const bankAnswer = perConnection((raw: RawDatabase) =>
-  raw.prepare('UPDATE ingestion_chunks SET extraction_answer = ?, extraction_answer_key = ? WHERE id = ?'),
+  raw.prepare(
+    `UPDATE ingestion_chunks SET extraction_answer = ?, extraction_answer_key = ?,
+       extracted_prior_key = coalesce(?, extracted_prior_key)
+     WHERE id = ?`,
+  ),
 );
 
-export function bankChunkExtraction(chunkId: string, answerJson: string, bankKey: string): void {
-  bankAnswer(getRawDatabase()).run(answerJson, bankKey, chunkId);
+/** With a prior key, the passage also counts as read under that. A row with its text and answer is long to write twice. */
+export function bankChunkExtraction(chunkId: string, answerJson: string, bankKey: string, priorKey?: string): void {
+  bankAnswer(getRawDatabase()).run(answerJson, bankKey, priorKey ?? null, chunkId);
 }
 
 /** The answers, by chunk id, that were banked under this very key. An empty key matches none. */

@@ -7,7 +7,7 @@ import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../../../.
 import type { ReadHistory } from '../../../../shared/types/ingestion/readHistory';
 import { inTransaction } from '../../../db/database';
 import { getDocument, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
-import { countPendingOfRun, deletePendingCandidatesForModels } from '../../../db/queries/ingestion/candidates';
+import { countPendingOfRun, findPending } from '../../../db/queries/ingestion/candidates';
 import {
   hasPastedAnswer,
   listChunksByDocument,
@@ -175,15 +175,9 @@ async function recordReading(answer: PastedAnswer, plan: Plan, extractions: Chun
   const opening = { kind: 'ingest', provider: PASTED_READ_PROVIDER, hand, materialKind, disposition, documentId };
   const runId = openRun({ ...opening, id: randomUUID() });
   const answered = extractions.map(({ id }) => id);
-  let replaced = 0;
-
-  function withdraw() {
-    replaced = deletePendingCandidatesForModels(answered, [model]);
-    notePastedAnswers(answered, model);
-    return undefined;
-  }
 
   function finish() {
+    notePastedAnswers(answered, model);
     const run = isLastAnswer(plan, model, extractions) && getRun(runId);
     const joined = run && joinWaiting(run, { documentId, models: [model], passages: plan.passages });
     const candidatesCreated = joined ? joined.waits : countPendingOfRun(runId);
@@ -195,8 +189,9 @@ async function recordReading(answer: PastedAnswer, plan: Plan, extractions: Chun
 
   try {
     recordModelUsed(runId, model);
-    const { merged } = await storeFindings({ documentId, extractions, runId }, { withdraw, finish });
-    return { runId, candidatesCreated: merged, replaced };
+    const findReplaced = () => findPending(answered, { models: [model] });
+    const { merged, withdrawn } = await storeFindings({ documentId, extractions, runId }, { findReplaced, finish });
+    return { runId, candidatesCreated: merged, replaced: withdrawn };
   } catch (failure) {
     finishRun(runId, 'failed', failureMessage(failure));
     throw failure;
