@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { listCandidateRows } from '../../src/main/db/queries/ingestion/candidateRows';
 import * as candidates from '../../src/main/db/queries/ingestion/candidates';
 import { listSectionsForBook } from '../../src/main/db/queries/sections/sections';
+import { openCandidate } from '../../src/main/services/ingestion/promotion/openCandidate';
 import { backendWith } from './bookBackend';
 import { openGallery } from './gallery/openGallery';
 import { openPage } from './kit';
@@ -39,7 +40,7 @@ async function openStory() {
     {
       'ingestion:listRuns': () => [],
       'ingestion:listCandidates': listCandidateRows,
-      'ingestion:getCandidate': candidates.getCandidate,
+      'ingestion:getCandidate': openCandidate,
       'ingestion:updateStatus': candidates.updateCandidateStatus,
     },
   );

@@ -8,6 +8,7 @@ import { pruneUnrelated, ruleOnCandidates } from '../services/ingestion/bulkRevi
 import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapterSpineRun';
 import { seedDevCandidates } from '../services/ingestion/devSeed';
 import { promotePreflight } from '../services/ingestion/promotion';
+import { openCandidate } from '../services/ingestion/promotion/openCandidate';
 import { prepareImport, whoFor } from '../services/ingestion/sourceAuthor';
 import { listStoredTexts } from '../services/ingestion/storedTexts';
 import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
@@ -92,7 +93,7 @@ export function registerIngestionChannels(): void {
 
   handle('ingestion:listCandidates', listCandidateRows);
   handle('ingestion:listCandidateIds', listCandidateIds);
-  handle('ingestion:getCandidate', candidates.getCandidate);
+  handle('ingestion:getCandidate', openCandidate);
   handle('ingestion:updateCandidate', candidates.updateCandidate);
   handle('ingestion:updateStatus', candidates.updateCandidateStatus);
   handle('ingestion:updateStatusBulk', (ids, status) => ruleOnCandidates(Array.isArray(ids) ? ids : [], status));

@@ -1,4 +1,5 @@
 import { isRecord, messageOf } from '../common/unknownValues';
+import { typeInWords } from '../records/kinship';
 import type { IngestionCandidate } from '../types/ingestion/candidate';
 import type { FieldProvenanceEntry } from '../types/ingestion/extraction';
 
@@ -29,16 +30,18 @@ const ABOUT_ITS_MAKING = ['consolidated', 'consolidated_from'];
 
 /** In the payload's order. A name that only repeats the title is left out, unless something is quoted for it. */
 export function claimsOf(
-  candidate: Pick<IngestionCandidate, 'title' | 'payload' | 'fieldProvenance'>,
+  candidate: Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload' | 'fieldProvenance'>,
 ): CandidateClaim[] {
-  const { title, payload, fieldProvenance } = candidate;
+  const { candidateType, title, payload, fieldProvenance } = candidate;
   const given = fieldProvenance.filter((entry) => isRecord(entry) && (entry.quote || entry.reasoning));
   // Many passages may have led to the same words.
   const entries = [...new Map(given.map((one) => [`${one.field}\0${one.quote}\0${one.reasoning}`, one])).values()];
   const fields = new Set([...Object.keys(payload), ...entries.map(({ field }) => field)]);
+  const isTie = candidateType === 'relationship';
+  const told = isTie ? { ...payload, type: typeInWords(textOf(payload.type)) } : payload;
   return [...fields]
     .filter((field) => !ABOUT_ITS_MAKING.includes(field))
-    .map((field) => ({ field, value: textOf(payload[field]), support: entries.filter((one) => one.field === field) }))
+    .map((field) => ({ field, value: textOf(told[field]), support: entries.filter((one) => one.field === field) }))
     .filter(({ value, support }) => support.length > 0 || (value !== '' && value !== title));
 }
 

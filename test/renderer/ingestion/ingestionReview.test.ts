@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { listCandidateIds, listCandidateRows } from '../../../src/main/db/queries/ingestion/candidateRows';
 import * as store from '../../../src/main/db/queries/ingestion/candidates';
+import { openCandidate } from '../../../src/main/services/ingestion/promotion/openCandidate';
 import { UNCHOSEN_REFUSAL_MARK } from '../../../src/shared/ai/constants';
 import type { TaskRecord } from '../../../src/shared/types/app/task';
 import type { ChapterSpineSummary } from '../../../src/shared/types/ingestion/chapterSpine';
@@ -28,7 +29,7 @@ async function openReview(candidates: number, more: Answers = {}) {
         'ingestion:listRuns': () => [],
         'ingestion:listCandidates': listCandidateRows,
         'ingestion:listCandidateIds': listCandidateIds,
-        'ingestion:getCandidate': store.getCandidate,
+        'ingestion:getCandidate': openCandidate,
         'ingestion:updateStatus': store.updateCandidateStatus,
         'ingestion:updateStatusBulk': store.updateCandidateStatusBulk,
         'ingestion:updateCandidate': store.updateCandidate,

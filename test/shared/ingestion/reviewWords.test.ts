@@ -25,9 +25,12 @@ test('a candidate shows every value with its quotations, and nothing that is emp
   const quoted = { field: 'aliases', origin: 'revealed', confidence: 'high', quote: 'they called her Heron' } as const;
   const payload = { name: 'Mara', age: 0, role: '', aliases: ['Heron', 'Pilot'], ties: [{ to: 'Ivo', kind: null }] };
   const joined = { ...payload, consolidated: true, consolidated_from: [{ candidateId: '09f91a9b', title: 'Mara' }] };
-  expect(claimsOf({ title: 'Mara', payload: joined, fieldProvenance: [quoted, quoted] })).toEqual([
+  const mara = { candidateType: 'character', title: 'Mara', payload: joined } as const;
+  expect(claimsOf({ ...mara, fieldProvenance: [quoted, quoted] })).toEqual([
     { field: 'age', value: '0', support: [] },
     { field: 'aliases', value: 'Heron, Pilot', support: [quoted] },
     { field: 'ties', value: 'to: Ivo', support: [] },
   ]);
+  const tie = { candidateType: 'relationship', title: 'Mara and Ivo', payload: { type: 'STUDENT_OF' } } as const;
+  expect(claimsOf({ ...tie, fieldProvenance: [] })).toEqual([{ field: 'type', value: 'student of', support: [] }]);
 });

@@ -27,6 +27,11 @@ export interface IngestionCandidate {
   updatedAt: string;
 }
 
+/** With what the bible has now where the candidate says otherwise. */
+export interface OpenCandidate extends IngestionCandidate {
+  inBible: Record<string, string>;
+}
+
 export type CandidateInput = Pick<IngestionCandidate, 'candidateType' | 'qualityGrade' | 'relevanceGrade'> &
   Partial<Omit<IngestionCandidate, 'id' | 'createdAt'>>;
 

@@ -1,7 +1,7 @@
 import type { RunProviderRequest } from '../ai/ai';
 import type { DraftAudit } from '../audits/audit';
 import type { PreparedImport, SourceWriter } from '../facts/authorship';
-import type { CandidateFilter, CandidateListing, CandidatePatch, IngestionCandidate } from '../ingestion/candidate';
+import type { CandidateFilter, CandidateListing, CandidatePatch, OpenCandidate } from '../ingestion/candidate';
 import type { ChapterSpineSummary } from '../ingestion/chapterSpine';
 import type { ConsolidationSummary } from '../ingestion/consolidation';
 import type { InferenceResult } from '../ingestion/inference';
@@ -43,7 +43,7 @@ export const INGESTION_CHANNELS = {
   'ingestion:listCandidates': channel<(filter?: Partial<CandidateFilter>, page?: number) => CandidateListing>()(),
   /** Of all pages, in no order. */
   'ingestion:listCandidateIds': channel<(filter: CandidateFilter) => string[]>()(),
-  'ingestion:getCandidate': channel<(id: string) => IngestionCandidate | null>()(),
+  'ingestion:getCandidate': channel<(id: string) => OpenCandidate | null>()(),
   'ingestion:updateCandidate': channel<(id: string, patch: CandidatePatch) => void>()(),
   'ingestion:updateStatus': channel<(id: string, status: CandidateStatus) => void>()(),
   /** These three answer how many candidates they changed, deleted or made. */

@@ -142,13 +142,13 @@ export const getChunk = (id: string | null | undefined): StoredChunk | null =>
   (id && chunkWithId(getDatabase()).get({ id })) || null;
 
 const spansAlike = perConnection((raw: RawDatabase) =>
-  raw.prepare<[string | null], Pick<StoredChunk, 'id' | 'documentId' | 'charEnd'>>(
-    `SELECT id, document_id AS documentId, char_end AS charEnd FROM ingestion_chunks
+  raw.prepare<[string | null], Pick<StoredChunk, 'id' | 'documentId' | 'charStart' | 'charEnd'>>(
+    `SELECT id, document_id AS documentId, char_start AS charStart, char_end AS charEnd FROM ingestion_chunks
      WHERE words_hash = (SELECT words_hash FROM ingestion_chunks WHERE id = ?)`,
   ),
 );
 
-/** Where the words of a passage end in each text that has them. */
+/** Where the words of a passage stand in each text that has them. */
 export const listSpansAlike = (id: string | null) => spansAlike(getRawDatabase()).all(id);
 
 const listWhere = (condition: SQL | undefined): StoredChunk[] =>

@@ -1,4 +1,5 @@
 import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
+import { subjectInWords } from '../../../../shared/facts/joinedRefs';
 import { spellingForm } from '../../../../shared/identity/names';
 import { tieInWords } from '../../../../shared/records/kinship';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
@@ -88,7 +89,8 @@ function writeIfCitable(
       ([field, value]) => isEmptyValue(before?.[field]) || isSameValue(before?.[field], value),
     );
     if (!(before && hasQuoted && onlyAdds)) {
-      return decline(subjectKind, subjectRef, skipped[0]?.reason ?? 'uncitable');
+      const detail = `Nothing in your text is quoted for "${subjectInWords(subjectKind, subjectRef)}". Reject it, and if it is true, add it to the bible yourself.`;
+      return decline(subjectKind, subjectRef, skipped[0]?.reason ?? 'uncitable', detail);
     }
   }
   const safe = proposalSafeValues(candidate, subjectKind, subjectRef, values);

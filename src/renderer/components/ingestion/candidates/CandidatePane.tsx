@@ -100,7 +100,12 @@ export function CandidatePane({
               {whole.rationale && <Rationale text={whole.rationale} />}
               <dl className="space-y-1.5">
                 {claimsOf(whole).map((claim) => (
-                  <Claim key={claim.field} label={fieldLabel(row.candidateType, claim.field)} claim={claim} />
+                  <Claim
+                    key={claim.field}
+                    label={fieldLabel(row.candidateType, claim.field)}
+                    claim={claim}
+                    inBible={whole.inBible[claim.field]}
+                  />
                 ))}
               </dl>
               <div className="border-t border-border pt-2 text-sm">
@@ -130,7 +135,13 @@ function Rationale({ text }: { text: string }) {
   );
 }
 
-function Claim({ label, claim: { value, support } }: { label: string; claim: CandidateClaim }) {
+interface ClaimProps {
+  label: string;
+  claim: CandidateClaim;
+  inBible: string | undefined;
+}
+
+function Claim({ label, claim: { value, support }, inBible }: ClaimProps) {
   const lines = support.map(({ quote, reasoning, origin }) => (
     <div key={`${quote} ${reasoning}`} className="border-l-2 border-border pl-3 text-sm wrap-anywhere">
       {quote && <p className="font-serif italic">{inQuotes(quote)}</p>}
@@ -143,6 +154,7 @@ function Claim({ label, claim: { value, support } }: { label: string; claim: Can
       <dt className="text-sm text-muted">{label}</dt>
       <dd className="space-y-1.5">
         <p className="font-serif wrap-anywhere whitespace-pre-line text-text-strong">{value}</p>
+        {inBible && <Note>{`In the bible now: ${inQuotes(inBible)}`}</Note>}
         {lines.slice(0, QUOTES_UNFOLDED)}
         {lines.length > QUOTES_UNFOLDED && (
           <div className="text-sm text-muted">

@@ -30,6 +30,7 @@ import {
 import { acceptProposedFact } from '../../../../../src/main/services/ingestion/inference/factAcceptance';
 import { undoIdentityRun } from '../../../../../src/main/services/ingestion/parting/undoneRenames';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
+import { openCandidate } from '../../../../../src/main/services/ingestion/promotion/openCandidate';
 import { createCharacter } from '../../../../../src/main/services/records/characters/characters';
 import {
   createCharacterVariant,
@@ -75,8 +76,36 @@ async function namesIn(graph: GraphClient): Promise<unknown[]> {
 }
 const toldIn = (title: string) => () =>
   expect(getChapter(getPlacedSceneProfile('The ball')?.chapterId ?? '')?.title).toBe(title);
+/** What the cards that wait say that the bible has. */
+const cardsShow = (inBible: object) => () => {
+  const cards = listCandidatesByStatus('pending').map(({ id }) => openCandidate(id)?.inBible);
+  expect(Object.assign({}, ...cards)).toEqual(inBible);
+};
 
 leadLives([
+  {
+    life: 'a card with another text for a field shows the one that the bible has there, under whatever name',
+    evenings: [
+      "Storm: Wren's greatest fear: water. The ball's mood: gay. / Mill / Ford",
+      evening("Storm: Wren Lane's greatest fear: fire. Wren Lane's age: 30. The ball's mood: grim. / Mill / Ford", {
+        answer: 'later',
+      }),
+      correct('Wren Lane', {}, 'Wren'),
+      correct('The ball', {}, 'THE BALL'),
+      rename('Wren', 'Ros'),
+      cardsShow({ greatestFear: 'water', mood: 'gay' }),
+    ],
+  },
+  {
+    life: 'but not what another story has there',
+    evenings: [
+      "Storm: Wren's greatest fear: water. The ball's mood: gay. / Mill / Ford",
+      evening("Inn: The ball's mood: grim. / Quay / Well", { answer: 'later' }),
+      tale("Hill: Wren's greatest fear: fire. / Moor / Gate", { answer: 'later' }),
+      cardsShow({}),
+    ],
+    asked: "The ball's mood: grim. Wren's greatest fear: fire.",
+  },
   {
     life: 'another world goes on with its version of a heroine whom she has renamed',
     evenings: [

@@ -155,7 +155,7 @@ leadLives([
     evenings: [
       ...ofTwoNames,
       found('Kyle', { relation: 'her tenant' }, UNREASONED),
-      heldBack('no-reasoning'),
+      heldBack('quoted for "Kilroy → Ada (knows)"'),
       () =>
         updateCandidateStatusBulk(
           listCandidatesByStatus('approved').map(({ id }) => id),
@@ -166,7 +166,7 @@ leadLives([
       found('Kyle', { relation: 'her landlord', reason: 'money' }, UNREASONED),
       heldBack(),
       found('Kyle', { relation: 'her lover' }, UNREASONED),
-      heldBack('no-reasoning'),
+      heldBack('quoted for "Kilroy → Ada (knows)"'),
       () => {
         expect(listCharacterRelationships()).toMatchObject([{ relation: 'her landlord', reason: 'money' }]);
         const quotes = factOf('relationship', 'Kilroy|Ada|KNOWS', 'relation')?.evidence.map(({ quote }) => quote);
