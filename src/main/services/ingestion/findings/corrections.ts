@@ -68,7 +68,7 @@ export function underHers<Found extends Corrected>(found: Found, hers: Corrected
     const more = Array.isArray(now) ? without(now, listed) : [];
     payload[field] =
       isList && (Array.isArray(own) || own === undefined) ? [...(own ?? []), ...without(more, own ?? [])] : own;
-    seen.set(field, isList ? [...listed, ...more] : (now ?? before[0]));
+    seen.set(field, isList ? [...listed, ...more] : (asFound(found).payload[field] ?? before[0]));
   }
   const fields = found.fieldProvenance.map((entry) =>
     seen.has(entry.field) ? { ...entry, correctedFrom: seen.get(entry.field) } : entry,

@@ -453,4 +453,15 @@ leadLives([
     ],
     bible: 'Ada and Mara are closer than they would ever admit. Ada and Nora are closer than they would ever admit.',
   },
+  {
+    life: 'what she has typed into the cards of two models is her own word on the card that is left of them',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill / Ford'),
+      later('Storm: Wren is a nurse. / Mill: Wren is free. / Ford', { model: 'better' }),
+      correct('Wren', { age: '77' }),
+      later('… / Quay'),
+      promote,
+    ],
+    cites: { "Wren's age: 77.": '' },
+  },
 ]);
