@@ -53,3 +53,14 @@ export function readPayload(text: string): { payload: Record<string, unknown> } 
     return { why: messageOf(failure) || 'Invalid JSON' };
   }
 }
+
+/** What she has changed in a form, in the payload that is stored by now: a draft may have been read since she opened it. */
+export function withChanges(
+  stored: Record<string, unknown>,
+  { opened, typed }: { opened: Record<string, unknown>; typed: Record<string, unknown> },
+): Record<string, unknown> {
+  const isChanged = (field: string): boolean => JSON.stringify(typed[field]) !== JSON.stringify(opened[field]);
+  const fields = new Set([...Object.keys(typed), ...Object.keys(stored)]);
+  const payload = [...fields].map((field) => [field, (isChanged(field) ? typed : stored)[field]] as const);
+  return Object.fromEntries(payload.filter(([, value]) => value !== undefined));
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { claimsOf } from '../../../src/shared/ingestion/candidatePayload';
+import { claimsOf, withChanges } from '../../../src/shared/ingestion/candidatePayload';
 import { identityDelta, promoteDialogText } from '../../../src/shared/ingestion/reviewWords';
 
 const names = (character: number, location: number) => ({ character, location });
@@ -33,4 +33,11 @@ test('a candidate shows every value with its quotations, and nothing that is emp
   ]);
   const tie = { candidateType: 'relationship', title: 'Mara and Ivo', payload: { type: 'STUDENT_OF' } } as const;
   expect(claimsOf({ ...tie, fieldProvenance: [] })).toEqual([{ field: 'type', value: 'student of', support: [] }]);
+});
+
+test('an edit changes only what she has changed, though a draft was read while she typed', () => {
+  const opened = { occupation: 'nurse', build: 'slim', age: 40, origin: 'Kent' };
+  const typed = { occupation: 'nurse', build: 'broad', origin: 'Kent' };
+  const stored = { occupation: 'judge', build: 'slim', age: 40, fullName: 'Ada Hale' };
+  expect(withChanges(stored, { opened, typed })).toEqual({ occupation: 'judge', build: 'broad', fullName: 'Ada Hale' });
 });

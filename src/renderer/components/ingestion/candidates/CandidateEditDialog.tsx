@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { readPayload } from '../../../../shared/ingestion/candidatePayload';
+import { readPayload, withChanges } from '../../../../shared/ingestion/candidatePayload';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { GRADES, type Grade } from '../../../../shared/types/ingestion/ingestion';
 import { useAction } from '../../../hooks/useAction';
@@ -33,7 +33,8 @@ export function CandidateEditDialog({
     const { id, status } = candidate;
     const stored = await taleweft.ingestion.getCandidate(id);
     if (!stored || (stored.status === 'superseded' && status !== 'superseded')) throw new Error(REPLACED);
-    await taleweft.ingestion.updateCandidate(id, { title, qualityGrade, relevanceGrade, payload: read.payload });
+    const payload = withChanges(stored.payload, { opened: candidate.payload, typed: read.payload });
+    await taleweft.ingestion.updateCandidate(id, { title, qualityGrade, relevanceGrade, payload });
     onSaved({ id, title });
     onClose();
   });
