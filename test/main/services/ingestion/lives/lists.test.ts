@@ -385,6 +385,35 @@ leadLives([
     bible: "The ball's participants: Ada and Ivo.",
   },
   {
+    life: 'and so does one whose name has become "him" there, but nobody whose place another one has taken',
+    evenings: [
+      evening('Storm: At midnight Ada danced with Tom. At dawn Eve danced with Ivo in the great hall. / Mill / Ford', {
+        takes: {
+          'At midnight Ada danced with Tom.': guests,
+          'At dawn Eve danced with Ivo in the great hall.': "The ball's participants: Eve and Ivo.",
+        },
+      }),
+      "Storm: At midnight she danced with him. At dawn Eve danced with Max in the great hall, as he did. / Mill / Ford: The ball's participants: Pia.",
+    ],
+    bible: "The ball's participants: Ada and Tom and Eve and Pia.",
+  },
+  {
+    life: 'whoever is quoted from the middle of a sentence to the end of the next stays when the first one is polished',
+    evenings: [
+      evening('Storm: At noon Ada told Tom all of it! He never got over that in all his years. / Mill / Ford', {
+        takes: {
+          'At noon Ada told Tom all of it! He never got over that in all his years.': "The will's known by: Tom.",
+        },
+      }),
+      () =>
+        getRawDatabase().exec(
+          "UPDATE ingestion_chunks SET extraction_answer = replace(extraction_answer, 'At noon ', '')",
+        ),
+      "Storm: At noon Ada told Tom the whole of it! He never got over that in all his years. / Mill / Ford: The will's known by: Pia.",
+    ],
+    bible: "The will's known by: Tom and Pia.",
+  },
+  {
     life: 'whom she has left on the card of a secret stays in it when another sentence tells of that',
     evenings: [
       later("Storm: The will's known by: Ada and Tom. / Mill / Ford"),

@@ -114,6 +114,16 @@ leadLives([
     asked: "Wren is a nurse. Wren is ill. Wren's build: tall. Wren's age: 40.",
   },
   {
+    life: 'a card waits on though its sentence only says "she" by now',
+    evenings: [
+      later('Storm: Wren became a nurse in the spring of that year. / Mill / Ford', {
+        takes: { 'Wren became a nurse in the spring of that year.': 'Wren is a nurse.' },
+      }),
+      later('Storm: She became a nurse in the spring of that year. / Mill / Ford'),
+    ],
+    asked: 'Wren is a nurse.',
+  },
+  {
     life: 'what she is typing into a card is there when she saves it, though the next draft and a chapter have come meanwhile',
     evenings: [
       later('Storm: Wren is a nurse. / Mill: Tom is ill. / Ford'),
