@@ -59,6 +59,19 @@ leadLives([
     bible: 'Wren is alive.',
   },
   {
+    life: 'a new chapter tells of her death in the very words that told of his, in a chapter that she has polished since',
+    evenings: [
+      evening('Storm: Tom and Wren set sail. Nobody ever came back from there. / Mill / Ford', {
+        takes: { 'Nobody ever came back from there.': 'Tom is dead.' },
+      }),
+      evening(
+        'Storm: Tom and Wren set sail. Nobody ever came back from there. It rained. / Mill / Ford / Quay: Tom and Wren set sail. Nobody ever came back from there.',
+        { takes: { 'Nobody ever came back from there.': 'Wren is dead.' } },
+      ),
+    ],
+    asked: 'Wren is dead.',
+  },
+  {
     life: 'a new chapter that only repeats her trade leaves it as the ghostwriter has put it',
     evenings: [
       'Storm: Wren is a pilot. / Mill / Ford',
