@@ -40,13 +40,16 @@ export function* findRewritten(documentId: string, otherDrafts: readonly string[
   for (const { id: draft } of listDocumentHeads().filter(isBefore)) {
     const then = yield* wordsIn(draft);
     const [listOld, listNew] = [listOnlyIn(then, now), listOnlyIn(now, then)];
+    const before = listChunksByDocument(draft);
     const next = yield* findPassages(documentId, draft);
-    const earlier = groupBy(listChunksByDocument(draft), ({ id }) => next.get(id));
+    const earlier = groupBy(before, ({ id }) => next.get(id));
+    // A chapter may be cut elsewhere now, and two passages come of one.
+    const last = passages.every(({ id }) => earlier.has(id)) ? null : yield* findPassages(draft, documentId);
     for (const passage of passages) {
       yield;
-      const stoodHere = earlier.get(passage.id);
-      const added = stoodHere ? listNew([passage]) : [];
-      if (stoodHere && added.length > 0) rewritten.set(passage.id, { before: listOld(stoodHere), now: added });
+      const stoodHere = earlier.get(passage.id) ?? before.filter(({ id }) => id === last?.get(passage.id));
+      const added = stoodHere.length > 0 ? listNew([passage]) : [];
+      if (added.length > 0) rewritten.set(passage.id, { before: listOld(stoodHere), now: added });
     }
   }
   return rewritten;

@@ -78,6 +78,8 @@ interface How {
   overlooked?: string;
   /** What it has said of a sentence before, the model says again in the same words, also when the bible has it. */
   asBefore?: true;
+  /** What the bible has, the model keeps to itself also of a new sentence, unless it is told that she has rewritten that. */
+  onlyMissing?: true;
   /** What its file is called, and so the world that it tells of, if that is another (`hand: 'variant'`). */
   called?: string;
   /** What the model makes of a sentence, which it quotes all the same. */
@@ -157,6 +159,7 @@ export const evening =
       overlooked,
       takes,
       asBefore,
+      onlyMissing,
       called,
       answer,
     }: How = {},
@@ -190,7 +193,9 @@ export const evening =
         .flatMap((one) => {
           const found = extract(one, takes?.[one]);
           const times = countReading(series, one);
-          return times === 1 || asBefore ? found : found.flatMap((item) => retell(item, times, prior));
+          const rewritten = prior?.hints?.rewritten.get(passage.id)?.now ?? [];
+          const isNew = onlyMissing ? rewritten.some((sentence) => one.includes(sentence)) : times === 1;
+          return isNew || asBefore ? found : found.flatMap((item) => retell(item, times, prior));
         });
     });
     const input = {
