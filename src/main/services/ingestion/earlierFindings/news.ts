@@ -95,6 +95,7 @@ export function openNews(source: Source, subjects: Subjects) {
     const called = namesFor(found);
     let isMissing = false;
     const part = yield* partFinding(found, function* (field, value) {
+      if (field === 'aliases' && isSameValue(value, [toldNow(found).title])) return 'own name';
       const stored = record?.[field];
       const live = Array.isArray(value) ? decodeList(stored) : [stored].filter((one) => !isEmptyValue(one));
       const only = { ...found, payload: { [field]: value } };
@@ -135,8 +136,9 @@ export function openNews(source: Source, subjects: Subjects) {
     const ruling = renew([left, settled], rulings, { ...source, story, isMissing, isGone: !record });
     if (ruling === SET_ASIDE || !tells(settled)) return withNews({ item: left, ruling });
     // The next draft is held against all that this one tells. The bible has had its turn with that, when she last ruled on it.
-    const asTold: Ruling = { ...ruling, promotedAt: ruling.updatedAt ?? new Date().toISOString(), replaces: [] };
-    return withNews({ item: left, ruling }, { item: settled, ruling: asTold });
+    const asTold: Ruling = { ...ruling, promotedAt: ruling.updatedAt ?? new Date().toISOString() };
+    const kept = { item: settled, ruling: asTold };
+    return tells(left) || isMissing ? withNews({ item: left, ruling }, kept) : withNews(kept);
   }
 
   /** A tie may be settled from its other end. */

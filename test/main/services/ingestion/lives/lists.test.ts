@@ -55,6 +55,17 @@ leadLives([
     bible: "Wren's speech patterns: hums and lisps.",
   },
   {
+    life: 'nor does it stay where the text tells only what she has taken out of the list herself',
+    evenings: [
+      "Storm: Wren's speech patterns: hums. / Mill: Wren's speech patterns: swears. / Ford",
+      "Inn: Wren's speech patterns: lisps. / Quay / Well",
+      author("Wren's speech patterns: hums and lisps."),
+      "Storm / Mill: Wren's speech patterns: swears. / Ford",
+    ],
+    asked: '',
+    bible: "Wren's speech patterns: lisps.",
+  },
+  {
     life: 'whoever has been let in on a secret, left out, and let in again knows it',
     evenings: [
       "Storm: The will's known by: Ada. / Mill / Ford: The will's known by: Eve.",

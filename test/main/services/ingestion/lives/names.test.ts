@@ -409,4 +409,19 @@ leadLives([
     asked: '',
     bible: "Ada at the ball's mood: sad.",
   },
+  {
+    life: 'her own name is no other name of hers, however the text spells it',
+    evenings: ["Storm: Wren's aliases: wren and Birdie. / Mill / Ford"],
+    asked: "Wren's aliases: Birdie.",
+    bible: "Wren's aliases: Birdie.",
+  },
+  {
+    life: 'nor is the one that she has in the bible, where the text calls her otherwise',
+    evenings: [
+      enter('Kyle', 'Kilroy'),
+      merge('Kilroy', 'Kyle'),
+      "Storm: Kilroy's aliases: Kyle and Birdie. / Mill / Ford",
+    ],
+    bible: "Kyle's aliases: Birdie.",
+  },
 ]);

@@ -174,4 +174,16 @@ leadLives([
       },
     ],
   },
+  {
+    life: 'a tie that her notes tell otherwise is not to be promoted again, whatever a draft entitles it',
+    evenings: [
+      enter('Ada', 'Tom'),
+      'Storm: Ada and Tom are cold. / Mill / Ford',
+      evening('Ada and Tom are close.', { as: 'notes' }),
+      'Storm: All through that long and bitter winter, Tom and Ada are cold. / Mill / Ford',
+      heldBack(),
+    ],
+    asked: '',
+    bible: 'Ada and Tom are close.',
+  },
 ]);
