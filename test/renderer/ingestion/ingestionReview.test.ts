@@ -157,10 +157,18 @@ test('an edit is stored only with a payload that is an object, and a ruling that
   await sees('ash wood');
   await press('Approve');
   await sees('The disk is full.');
+});
 
+test.each([
+  (id: string) => store.updateCandidateStatus(id, 'superseded'),
+  (id: string) => store.markCandidatePromoted(id),
+])('no edit counts as saved once a draft has settled what it is about', async (settle) => {
+  const { page, row, press, sees } = await openReview(1);
+  await row('Oar 1').click();
+  await sees('No reading recorded');
   await press('Edit…');
   await page.getByLabel('Title', { exact: true }).fill('Typed while a draft was read');
-  for (const { id } of store.listCandidatesByStatus('pending')) store.updateCandidateStatus(id, 'superseded');
+  for (const { id } of store.listCandidatesByStatus('pending')) settle(id);
   await press('Save');
   await page.getByText('another entry has taken the place of this one').waitFor();
 });
@@ -310,6 +318,8 @@ test('while duplicates are consolidated everything else goes on, and after a det
 
   tasks = [task(pass)];
   await visit('/settings');
+  // Gone back to at once, the page would never have been left.
+  await page.getByRole('heading', { name: 'Settings' }).waitFor();
   await visit('/ingestion');
   await sees('Consolidating…');
   expect(await choices()).toEqual([true, false]);

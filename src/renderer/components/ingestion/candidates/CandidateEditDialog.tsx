@@ -13,6 +13,10 @@ const GRADE_OPTIONS = GRADES.map((value) => ({ value, label: value }));
 const REPLACED =
   'This text has been read again since you opened this, and another entry has taken the place of this one. Copy what you typed, and put it into that.';
 
+/** Another entry has taken its place, or the bible has had its turn with it: no change to it goes anywhere. */
+const isSettled = ({ status, promotedAt }: IngestionCandidate): boolean =>
+  status === 'superseded' || promotedAt !== null;
+
 export function CandidateEditDialog({
   candidate,
   onSaved,
@@ -30,9 +34,9 @@ export function CandidateEditDialog({
   const saveEdit = useAction(async () => {
     const read = readPayload(payloadText);
     if ('why' in read) throw new Error(read.why);
-    const { id, status } = candidate;
+    const { id } = candidate;
     const stored = await taleweft.ingestion.getCandidate(id);
-    if (!stored || (stored.status === 'superseded' && status !== 'superseded')) throw new Error(REPLACED);
+    if (!stored || (isSettled(stored) && !isSettled(candidate))) throw new Error(REPLACED);
     const payload = withChanges(stored.payload, { opened: candidate.payload, typed: read.payload });
     await taleweft.ingestion.updateCandidate(id, { title, qualityGrade, relevanceGrade, payload });
     onSaved({ id, title });
