@@ -114,6 +114,16 @@ leadLives([
     asked: "Wren is a nurse. Wren is ill. Wren's build: tall. Wren's age: 40.",
   },
   {
+    life: 'a new look waits on while she goes on with another chapter, though earlier sentences have the old ones',
+    evenings: [
+      "Storm: Wren's build: tall. / Mill / Ford",
+      "Storm: Wren's build: tall. Now, Wren's build: broad. / Mill / Ford",
+      later("Storm: Wren's build: tall. Now, Wren's build: broad. / Mill: Wren's build: lean. / Ford"),
+      later("Storm: Wren's build: tall. Now, Wren's build: broad. / Mill: Wren's build: lean. / Ford: It rained."),
+    ],
+    asked: "Wren's build: lean.",
+  },
+  {
     life: 'a card waits on though its sentence only says "she" by now',
     evenings: [
       later('Storm: Wren became a nurse in the spring of that year. / Mill / Ford', {
