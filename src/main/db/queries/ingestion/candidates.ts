@@ -271,8 +271,12 @@ export function withdraw(withdrawal: Withdrawal): number {
   return deleteCandidates([...withdrawal.keys()].filter((id) => !withdrawal.get(id)));
 }
 
-export const deletePendingCandidatesForModels = (chunkIds: readonly string[], models: readonly string[]): number =>
+export const deletePendingCandidatesByChunks = (chunkIds: readonly string[], models?: readonly string[]): number =>
   inTransaction(() => withdraw(finishAtOnce(findPending(chunkIds, { models }))));
+
+/** Without a model, nothing is meant. */
+export const deletePendingCandidatesForModels = (chunkIds: readonly string[], models: readonly string[]): number =>
+  models.length > 0 ? deletePendingCandidatesByChunks(chunkIds, models) : 0;
 
 const candidateWithId = perConnection((series: SeriesDatabase) =>
   series

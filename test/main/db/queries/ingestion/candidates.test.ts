@@ -4,8 +4,8 @@ import {
   candidateProducersByChunk,
   countApprovedUnpromotedByType,
   countCandidatesByChunk,
+  deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
-  findPending,
   getCandidate,
   insertCandidate,
   listAllCandidates,
@@ -14,9 +14,7 @@ import {
   updateCandidate,
   updateCandidateStatus,
   updateCandidateStatusBulk,
-  withdraw,
 } from '../../../../../src/main/db/queries/ingestion/candidates';
-import { finishAtOnce } from '../../../../../src/shared/common/steps';
 import type { CandidateInput } from '../../../../../src/shared/types/ingestion/candidate';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
@@ -77,7 +75,7 @@ test('a new reading takes back only what is pending in its chunks, and by models
   expect(deletePendingCandidatesForModels(['first'], [' '])).toBe(0);
   expect(deletePendingCandidatesForModels(['first'], [' SMALL '])).toBe(1);
   expect(titles()).not.toContain('alone');
-  expect(withdraw(finishAtOnce(findPending(['first'])))).toBe(4);
+  expect(deletePendingCandidatesByChunks(['first'])).toBe(4);
   expect(titles()).toEqual(['approved', 'elsewhere']);
 });
 
