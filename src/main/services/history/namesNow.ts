@@ -31,8 +31,10 @@ const namingFieldsOf = (kind: HistoryKind) =>
   [...SITES, ...CARRIED_SITES]
     .filter(({ table }) => KIND_OF_NAMING_TABLE[table] === kind)
     .flatMap((site) => {
-      const [named] = site.kinds;
-      return named ? [{ site, field: fieldOfColumn(site.column), isList: site.shape === 'json-array', named }] : [];
+      const [namedKind] = site.kinds;
+      return namedKind
+        ? [{ site, field: fieldOfColumn(site.column), isList: site.shape === 'json-array', namedKind }]
+        : [];
     });
 
 /** Reads the names of an entry as they are now. Words that are nobody's name stay. */
@@ -41,8 +43,8 @@ export function namesNowReader(entry: RecordSave): (kind: MergeSubjectKind, name
   return (kind, name) => {
     const reader = readers.get(kind) ?? namesSince(entry, kind);
     readers.set(kind, reader);
-    const now = reader(name);
-    return recordExists(kind, now) ? now : name;
+    const nameNow = reader(name);
+    return recordExists(kind, nameNow) ? nameNow : name;
   };
 }
 
@@ -54,10 +56,10 @@ export function snapshotWithNamesNow(entry: RecordSave): SavedForm {
     typeof name === 'string' && name !== '' ? readName(kind, name) : name;
   const renamed = namingFieldsOf(subjectKind as HistoryKind)
     .filter(({ field }) => field in snapshot)
-    .map(({ field, isList, named }) => {
+    .map(({ field, isList, namedKind }) => {
       const saved = snapshot[field];
-      if (!isList) return [field, nameNow(named, saved)];
-      return [field, [...new Set(listOf(saved).map((name) => nameNow(named, name)))]];
+      if (!isList) return [field, nameNow(namedKind, saved)];
+      return [field, [...new Set(listOf(saved).map((name) => nameNow(namedKind, name)))]];
     });
   return { ...snapshot, ...Object.fromEntries(renamed) };
 }
@@ -66,10 +68,14 @@ export function snapshotWithNamesNow(entry: RecordSave): SavedForm {
 export function tellMergesOfFields(entry: RecordSave, name: string): void {
   const { subjectKind, snapshot } = entry;
   const readName = namesNowReader(entry);
-  for (const { site, field, isList, named: kind } of namingFieldsOf(subjectKind as HistoryKind)) {
+  for (const { site, field, isList, namedKind: kind } of namingFieldsOf(subjectKind as HistoryKind)) {
     const saved = snapshot[field];
-    const held = (isList ? listOf(saved) : [saved]).filter((one) => typeof one === 'string' && one !== '') as string[];
-    const names = held.map((then): NameThenAndNow => [then, readName(kind, then)]);
-    tellMergesOfCell({ entry, kind, names, record: name }, site, isList ? JSON.stringify(held) : (held[0] ?? ''));
+    const names = (isList ? listOf(saved) : [saved]).filter((one) => typeof one === 'string' && one !== '') as string[];
+    const namesThenAndNow = names.map((then): NameThenAndNow => [then, readName(kind, then)]);
+    tellMergesOfCell(
+      { entry, kind, names: namesThenAndNow, record: name },
+      site,
+      isList ? JSON.stringify(names) : (names[0] ?? ''),
+    );
   }
 }

@@ -39,11 +39,11 @@ interface RecordChange {
   kind: ListedKind;
   ref: string;
   /** Null where the write made the record. */
-  before: SavedForm | null;
+  formBefore: SavedForm | null;
   /** Null where it removed the record. */
-  after: SavedForm | null;
+  formAfter: SavedForm | null;
   /** The newest entry from before the write; null for none. */
-  lastBefore: RecordSave | null;
+  lastSave: RecordSave | null;
 }
 
 interface WatchedRecords {
@@ -67,11 +67,14 @@ function watchRecords(kinds: readonly ListedKind[]): WatchedRecords {
       for (const { kind, ref, formAt } of snapshot.listChanged()) {
         const id = subjectQueueId(kind, ref);
         const save = savedSince.get(id);
-        const before = save?.act === 'deleted' ? null : (save?.snapshot ?? formAt('before'));
-        const after = formAt('now');
-        const isAsItWas = before && after ? differingFields(before, after).length === 0 : before === after;
+        const formBefore = save?.act === 'deleted' ? null : (save?.snapshot ?? formAt('before'));
+        const formAfter = formAt('now');
+        const isAsItWas =
+          formBefore && formAfter ? differingFields(formBefore, formAfter).length === 0 : formBefore === formAfter;
         // Null for one that is as it was, so that whoever walks through thousands of those can pause.
-        yield isAsItWas ? null : { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
+        yield isAsItWas
+          ? null
+          : { kind, ref, formBefore, formAfter, lastSave: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
       }
     },
   };
@@ -79,7 +82,7 @@ function watchRecords(kinds: readonly ListedKind[]): WatchedRecords {
 
 interface HistoryOfAct {
   /** A record that the act made begins a History of its own, or goes on with that of its name. */
-  made: 'begins' | 'goes on';
+  madeRecords: 'begins' | 'goes on';
   /** The note that ends the History of a record that the act removed. */
   removed: string;
   /** Where a deleted record has its name back, that note of its end stays the last. */
@@ -88,17 +91,17 @@ interface HistoryOfAct {
 
 /** What each act does to the History of the records that it touches. */
 const HISTORY_OF_ACT = {
-  accept: { made: 'begins', removed: 'accept' },
-  canon: { made: 'begins', removed: 'canon' },
-  variant: { made: 'begins', removed: 'variant' },
-  persona: { made: 'begins', removed: 'persona' },
-  contain: { made: 'begins', removed: 'contain' },
-  merge: { made: 'begins', removed: 'merge' },
-  'promote-alias': { made: 'begins', removed: 'promote-alias' },
-  disown: { made: 'begins', removed: 'deleted' },
+  accept: { madeRecords: 'begins', removed: 'accept' },
+  canon: { madeRecords: 'begins', removed: 'canon' },
+  variant: { madeRecords: 'begins', removed: 'variant' },
+  persona: { madeRecords: 'begins', removed: 'persona' },
+  contain: { madeRecords: 'begins', removed: 'contain' },
+  merge: { madeRecords: 'begins', removed: 'merge' },
+  'promote-alias': { madeRecords: 'begins', removed: 'promote-alias' },
+  disown: { madeRecords: 'begins', removed: 'deleted' },
   // It has joined two on purpose.
-  absorb: { made: 'goes on', removed: 'absorb' },
-  undo: { made: 'goes on', removed: 'undo', keepsDeletedNote: true },
+  absorb: { madeRecords: 'goes on', removed: 'absorb' },
+  undo: { madeRecords: 'goes on', removed: 'undo', keepsDeletedNote: true },
 } as const satisfies Record<string, HistoryOfAct>;
 
 export type NotedAct = keyof typeof HISTORY_OF_ACT;
@@ -109,22 +112,22 @@ export function notedWrite<T>(
   write: TransactionJob<T>,
   { method }: { method?: string } = {},
 ): Promise<T> {
-  const { made, removed, keepsDeletedNote }: HistoryOfAct = HISTORY_OF_ACT[act];
+  const { madeRecords, removed, keepsDeletedNote }: HistoryOfAct = HISTORY_OF_ACT[act];
   return runAct<T>(() => {
     const { listChanges, forget } = watchRecords(NOTED_KINDS);
     const outcome = write();
     const changes = [...listChanges()].filter((one) => one !== null);
     forget();
-    for (const { kind, ref, before, after, lastBefore } of changes) {
-      if (after) {
-        if (!before && made === 'begins') setAsideDeleted(kind, ref);
-        recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
-      } else if (before && (!lastBefore || anySaveUnder(kind, ref))) {
+    for (const { kind, ref, formBefore, formAfter, lastSave } of changes) {
+      if (formAfter) {
+        if (!formBefore && madeRecords === 'begins') setAsideDeleted(kind, ref);
+        recordSave(kind, ref, formBefore, formAfter, { act, lastBefore: lastSave, by: { method } });
+      } else if (formBefore && (!lastSave || anySaveUnder(kind, ref))) {
         // A merge takes the History of a name along, and then nothing ends here.
         if (keepsDeletedNote && deletedNoteOf(kind, ref)) continue;
-        recordDeletion(kind, ref, before, removed, method);
-      } else if (lastBefore) {
-        noteJoined(kind, lastBefore, act, method);
+        recordDeletion(kind, ref, formBefore, removed, method);
+      } else if (lastSave) {
+        noteJoined(kind, lastSave, act, method);
       }
     }
     return outcome;
@@ -137,12 +140,12 @@ export function notedWrite<T>(
  */
 function noteJoined(kind: ListedKind, moved: RecordSave, act: string, method?: string): void {
   const ref = getRecordSave(moved.id)?.subjectRef ?? '';
-  const [newest, now] = [latestRecordSave(kind, ref), savedRowOf(kind, ref)];
-  if (!newest || !now || differingFields(newest.snapshot, now).length === 0) return;
+  const [newest, formNow] = [latestRecordSave(kind, ref), savedRowOf(kind, ref)];
+  if (!newest || !formNow || differingFields(newest.snapshot, formNow).length === 0) return;
   insertRecordSave({
     subjectKind: kind,
     subjectRef: ref,
-    snapshot: fieldsOf(now),
+    snapshot: fieldsOf(formNow),
     changedFields: [],
     source: 'yours',
     act,
@@ -159,11 +162,11 @@ export function notedOneWrite<T>(
   { method }: { method?: string } = {},
 ): Promise<T> {
   return runAct<T>(() => {
-    const before = savedRowOf(kind, ref);
-    const lastBefore = before && latestRecordSave(kind, ref);
+    const formBefore = savedRowOf(kind, ref);
+    const lastSave = formBefore && latestRecordSave(kind, ref);
     const outcome = write();
-    const after = before && savedRowOf(kind, ref);
-    if (after) recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
+    const formAfter = formBefore && savedRowOf(kind, ref);
+    if (formAfter) recordSave(kind, ref, formBefore, formAfter, { act, lastBefore: lastSave, by: { method } });
     return outcome;
   });
 }
@@ -171,14 +174,14 @@ export function notedOneWrite<T>(
 /** Makes records elsewhere than in their editor, such as on the map: each begins its History with how it was made. */
 export function createdWrite<T>(kinds: readonly ListedKind[], method: string, write: TransactionJob<T>): Promise<T> {
   return runAct<T>(() => {
-    const known = new Map(hasSeries() ? kinds.map((kind) => [kind, namesIn(kind)]) : []);
+    const namesByKind = new Map(hasSeries() ? kinds.map((kind) => [kind, namesIn(kind)]) : []);
     const outcome = write();
-    for (const [kind, names] of known) {
+    for (const [kind, names] of namesByKind) {
       for (const ref of namesIn(kind)) {
-        const made = names.has(ref) ? null : savedRowOf(kind, ref);
-        if (!made) continue;
+        const form = names.has(ref) ? null : savedRowOf(kind, ref);
+        if (!form) continue;
         setAsideDeleted(kind, ref);
-        recordSave(kind, ref, null, made, { by: { method } });
+        recordSave(kind, ref, null, form, { by: { method } });
       }
     }
     return outcome;
@@ -229,11 +232,11 @@ export function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<
     const texts = new Map<string, Provenance | null>();
     await forEachInSlices(ownCandidates, (id) => texts.set(id, provenanceOfCandidate(id)));
     const common = commonProvenance([...texts.values()]);
-    await recordInSlices(listChanges, ({ kind, ref, before, after, lastBefore }) => {
-      if (!after) return;
-      if (!before) setAsideDeleted(kind, ref);
+    await recordInSlices(listChanges, ({ kind, ref, formBefore, formAfter, lastSave }) => {
+      if (!formAfter) return;
+      if (!formBefore) setAsideDeleted(kind, ref);
       const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
-      recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });
+      recordSave(kind, ref, formBefore, formAfter, { source: 'imported', lastBefore: lastSave, by, ownCandidates });
     });
     forget();
     return outcome;
@@ -241,7 +244,7 @@ export function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<
 }
 
 /** Whoever wrote all of the texts. */
-function commonProvenance([first, ...others]: (Provenance | null)[]): Provenance | null {
-  const isSame = (other: Provenance | null) => JSON.stringify(other) === JSON.stringify(first);
-  return first && others.every(isSame) ? first : null;
+function commonProvenance([firstText, ...otherTexts]: (Provenance | null)[]): Provenance | null {
+  const isSame = (text: Provenance | null) => JSON.stringify(text) === JSON.stringify(firstText);
+  return firstText && otherTexts.every(isSame) ? firstText : null;
 }

@@ -22,24 +22,24 @@ const mentionsIn = ({ escalationPoints, chapterNumber }: SavedForm): Mention[] =
 const isByChapters = ({ who, changedFields }: RecordSave): boolean =>
   who === 'tool' && changedFields.every((field) => field === 'escalationPoints' || field === 'chapterNumber');
 
-function movedBetween(before: SavedForm, after: SavedForm): Map<unknown, unknown> {
-  const mentions = mentionsIn(after);
+function movedBetween(formBefore: SavedForm, formAfter: SavedForm): Map<unknown, unknown> {
+  const mentions = mentionsIn(formAfter);
   return new Map(
-    mentionsIn(before).flatMap(({ of, chapter }, place) => {
-      const there = mentions[place];
-      return there && there.of === of && there.chapter ? [[chapter, there.chapter]] : [];
+    mentionsIn(formBefore).flatMap(({ of, chapter }, place) => {
+      const mention = mentions[place];
+      return mention && mention.of === of && mention.chapter ? [[chapter, mention.chapter]] : [];
     }),
   );
 }
 
-/** `now` is the record as it stands: a draft follows its chapter without an entry. */
-export function snapshotWithNumbersNow(entry: RecordSave, snapshot: SavedForm, now: SavedForm): SavedForm {
+/** `formNow` is the record as it stands: a draft follows its chapter without an entry. */
+export function snapshotWithNumbersNow(entry: RecordSave, snapshot: SavedForm, formNow: SavedForm): SavedForm {
   if (!('escalationPoints' in snapshot || 'chapterNumber' in snapshot)) return snapshot;
   const saves = listRecordSaves(entry.subjectKind, entry.subjectRef);
   const since = saves.slice(saves.findIndex(({ id }) => id === entry.id));
-  const moves = since.flatMap(({ snapshot: before }, at) => {
+  const moves = since.flatMap(({ snapshot: form }, at) => {
     const next = since[at + 1];
-    return next && !isByChapters(next) ? [] : movedBetween(before, next?.snapshot ?? now);
+    return next && !isByChapters(next) ? [] : movedBetween(form, next?.snapshot ?? formNow);
   });
   const numberNow = (number: unknown): unknown => moves.reduce((at, moved) => moved.get(at) ?? at, number);
   return {

@@ -12,8 +12,8 @@ import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
 import { disownedRuns } from '../../db/queries/identity/disownedNames';
 
 export function readRecordHistory(kind: HistoryKind, ref: string): RecordHistory {
-  const now = savedRowOf(kind, ref);
-  return { entries: listRecordSaves(kind, ref), now: now && fieldsOf(now) };
+  const row = savedRowOf(kind, ref);
+  return { entries: listRecordSaves(kind, ref), now: row && fieldsOf(row) };
 }
 
 /** What was deleted and can be brought back, newest first. A deleted event is not among it. */

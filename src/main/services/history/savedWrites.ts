@@ -25,10 +25,10 @@ const formsOf = (kind: HistoryKind, refs: Iterable<string>): Map<string, SavedFo
   new Map([...refs].map((ref) => [ref, savedRowOf(kind, ref)]));
 
 /** Keeps what a write did to records beside its own, such as the other end of a tie. */
-function recordOthers(kind: HistoryKind, others: Map<string, SavedForm | null>): void {
-  for (const [ref, before] of others) {
-    const after = before && savedRowOf(kind, ref);
-    if (after) recordSave(kind, ref, before, after);
+function recordOthers(kind: HistoryKind, formsBefore: Map<string, SavedForm | null>): void {
+  for (const [ref, formBefore] of formsBefore) {
+    const formAfter = formBefore && savedRowOf(kind, ref);
+    if (formAfter) recordSave(kind, ref, formBefore, formAfter);
   }
 }
 
@@ -50,22 +50,23 @@ export function savedWriteRows<T>(
   write: TransactionJob<T>,
   { refAfter = ref, source = 'yours', alsoRefs = [], method, makesWay = false }: SavedWriteOptions = {},
 ): ReturnType<TransactionJob<T>> {
-  const own = new Set([ref, refAfter]);
+  const ownNames = new Set([ref, refAfter]);
   // Before the write, since a rename carries the record's own History to the new name.
-  const inTheWay = source === 'restored' || makesWay ? [] : [...own];
+  const inTheWay = source === 'restored' || makesWay ? [] : [...ownNames];
   const setAside = inTheWay.map((name) => ({ name, marked: setAsideDeleted(kind, name) }));
-  const others = formsOf(
+  const otherForms = formsOf(
     kind,
-    [...alsoRefs].filter((other) => !own.has(other)),
+    [...alsoRefs].filter((other) => !ownNames.has(other)),
   );
-  const before = savedRowOf(kind, ref);
+  const formBefore = savedRowOf(kind, ref);
   const isTaken = refAfter !== ref && recordExists(kind, refAfter);
   const outcome = write();
   // No rename goes to a name that is taken: the record there is another one, and this one is as it was.
-  const after = isTaken ? null : savedRowOf(kind, refAfter);
-  if (after) recordSave(kind, refAfter, before, after, { source, by: { method } });
-  if (after && before && source === 'restored') returnToSources(kind, refAfter, differingFields(before, after));
-  recordOthers(kind, others);
+  const formAfter = isTaken ? null : savedRowOf(kind, refAfter);
+  if (formAfter) recordSave(kind, refAfter, formBefore, formAfter, { source, by: { method } });
+  if (formAfter && formBefore && source === 'restored')
+    returnToSources(kind, refAfter, differingFields(formBefore, formAfter));
+  recordOthers(kind, otherForms);
   for (const { name, marked } of setAside) {
     if (marked && !recordExists(kind, name)) moveDeleted(kind, marked, name);
   }
@@ -123,18 +124,18 @@ export function deletedManyWrite<T>(
   { method }: { method?: string } = {},
 ): Promise<T> {
   return runAct<T>(() => {
-    const doomed = targets.map(({ kind, ref }) => ({ kind, ref, before: lastFormOf(kind, ref) }));
-    const touched = [...groupBy(targets, ({ kind }) => kind)].map(([kind, some]) => ({
+    const doomed = targets.map(({ kind, ref }) => ({ kind, ref, lastForm: lastFormOf(kind, ref) }));
+    const touched = [...groupBy(targets, ({ kind }) => kind)].map(([kind, kindTargets]) => ({
       kind,
       forms: formsOf(
         kind,
-        some.flatMap(({ ref }) => [ref, ...refsNaming(kind, ref)]),
+        kindTargets.flatMap(({ ref }) => [ref, ...refsNaming(kind, ref)]),
       ),
     }));
     const outcome = write();
-    for (const { kind, ref, before } of doomed) {
-      if (!before || recordExists(kind, ref)) continue;
-      recordDeletion(kind, ref, before, 'deleted', method);
+    for (const { kind, ref, lastForm } of doomed) {
+      if (!lastForm || recordExists(kind, ref)) continue;
+      recordDeletion(kind, ref, lastForm, 'deleted', method);
       removeLeftovers(kind, ref);
     }
     for (const { kind, forms } of touched) recordOthers(kind, forms);

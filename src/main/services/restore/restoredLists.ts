@@ -160,7 +160,7 @@ function tellMergesOfTies(entry: RecordSave, name: string): void {
       ? { column: 'to_ref', recordColumn: 'from_ref' }
       : { column: 'from_ref', recordColumn: 'to_ref' }),
     key: tieRowKey(then),
-    rest: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), then[detail] ?? ''])),
+    cells: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), then[detail] ?? ''])),
   }));
   tellMergesOfRows(otherNames(entry, back, name), TIES.table, rows);
 }

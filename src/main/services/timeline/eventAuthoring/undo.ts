@@ -60,7 +60,7 @@ function castNow(entry: RecordSave, then: readonly EventParticipant[]): CastNow 
         const rows = some.map(({ one: { entityKind, entityRef, role } }) => ({
           column: 'entity_ref',
           key: { event_id: eventId, entity_kind: entityKind, entity_ref: entityRef },
-          rest: { id: randomUUID(), role },
+          cells: { id: randomUUID(), role },
         }));
         const names = some.map(({ one, now }) => [one.entityRef, now.entityRef] as const);
         tellMergesOfRows({ entry, kind, names, record: eventId }, 'event_participants', rows);
