@@ -42,8 +42,8 @@ export function openBrowserPage(settings: WindowSettings): BrowserPage {
   async function findPage({ pipe }: Browser): Promise<string> {
     for (;;) {
       const { targetInfos } = await pipe.send('Target.getTargets');
-      const found = targetInfos.find((target: { type: string }) => target.type === 'page');
-      if (found) return found.targetId;
+      const page = targetInfos.find((target: { type: string }) => target.type === 'page');
+      if (page) return page.targetId;
       await wait(10);
     }
   }

@@ -33,7 +33,7 @@ export function findBrowser(chosen?: string): string {
   }
   const names = browsers[process.platform as keyof typeof browsers] ?? browsers.linux;
   const folders = foldersWithBrowsers();
-  const found = names.flatMap((name) => folders.map((folder) => join(folder, name))).find(canRun);
-  if (found) return found;
+  const program = names.flatMap((name) => folders.map((folder) => join(folder, name))).find(canRun);
+  if (program) return program;
   throw new Error(`No browser was found to show the window in. Install ${WHAT_SERVES}, then start again.`);
 }

@@ -37,17 +37,17 @@ export const lengthOf = (text: JsonText): number =>
 
 /** The text from its start to its end, in pieces of about the same length. */
 export function* piecesOf(text: JsonText): Iterable<string> {
-  let rest = '';
+  let buffer = '';
   for (const part of text) {
-    rest += typeof part === 'string' ? part : part.run.slice(1, -1);
-    while (rest.length > PIECE) {
+    buffer += typeof part === 'string' ? part : part.run.slice(1, -1);
+    while (buffer.length > PIECE) {
       // Never between the two halves of a character.
-      const end = (rest.codePointAt(PIECE - 1) ?? 0) > 0xffff ? PIECE + 1 : PIECE;
-      yield rest.slice(0, end);
-      rest = rest.slice(end);
+      const end = (buffer.codePointAt(PIECE - 1) ?? 0) > 0xffff ? PIECE + 1 : PIECE;
+      yield buffer.slice(0, end);
+      buffer = buffer.slice(end);
     }
   }
-  yield rest;
+  yield buffer;
 }
 
 export const wholeOf = (text: JsonText): string => [...piecesOf(text)].join('');

@@ -29,10 +29,10 @@ export function guardLeaving(
   async function agreesToAll(leaving: Leaving): Promise<boolean> {
     const asking = askers.filter(({ question }) => question(leaving) !== null);
     const questions = asking.flatMap(({ question }) => question(leaving) ?? []);
-    const last = questions.at(-1);
-    if (!last) return true;
+    const lastQuestion = questions.at(-1);
+    if (!lastQuestion) return true;
     const detail = questions.flatMap((question) => question.detail ?? []).join('\n\n');
-    if ((await ask({ ...last, detail })) === (last.cancelButton ?? 0)) return false;
+    if ((await ask({ ...lastQuestion, detail })) === (lastQuestion.cancelButton ?? 0)) return false;
     for (const { onAgreed } of asking) onAgreed();
     return true;
   }
@@ -48,8 +48,8 @@ export function guardLeaving(
     else await page.close();
   }
 
-  page.on('Page.frameStartedNavigating', (begun: { url: string; navigationType: string }) => {
-    if (!begun.navigationType.startsWith('sameDocument')) navigation = begun;
+  page.on('Page.frameStartedNavigating', (event: { url: string; navigationType: string }) => {
+    if (!event.navigationType.startsWith('sameDocument')) navigation = event;
   });
   page.on('Page.frameStoppedLoading', () => {
     navigation = null;

@@ -77,12 +77,12 @@ function listen(folder: string, comeForward: () => boolean): Promise<void> {
  * next takes its place then.
  */
 export async function becomeOnlyApplication(folder: string, comeForward: () => boolean): Promise<boolean> {
-  const latest = Date.now() + PATIENCE_MS;
+  const deadline = Date.now() + PATIENCE_MS;
   try {
     mkdirSync(folder, { recursive: true });
     while (!takeFolder(folder)) {
       if (await callRunning(folder)) return false;
-      if (Date.now() > latest) {
+      if (Date.now() > deadline) {
         throw new Error(
           'The application is already running but does not answer. If a run without a window is at work on your series, wait for it. Otherwise end it with the system’s task manager, then start again.',
         );

@@ -65,7 +65,7 @@ export function linkPage(
 ): PageLink {
   // No script of the page can guess the name and so speak for the bridge.
   const name = randomUUID();
-  const waiting = new Map<number, (answer: unknown) => void>();
+  const resolvers = new Map<number, (answer: unknown) => void>();
   let heldBack: (() => void)[] | null = null;
   let lastId = 0;
   let world: string | null = null;
@@ -90,8 +90,8 @@ export function linkPage(
     } catch {
       // A full disk is no reason to show nothing.
       const refusal = writeFailure('There is too little room on the disk to show something that long.');
-      const sent = wholeOf(lengthOf(text) <= LONGEST_MESSAGE ? text : refusal);
-      await evaluate(to, `void receive(${head},${JSON.stringify(sent)})`);
+      const message = wholeOf(lengthOf(text) <= LONGEST_MESSAGE ? text : refusal);
+      await evaluate(to, `void receive(${head},${JSON.stringify(message)})`);
     } finally {
       await rm(file, { force: true });
     }
@@ -107,9 +107,9 @@ export function linkPage(
     void deliverFile(to, headText, text)
       .catch(() => undefined) // its document is gone
       .then(() => {
-        const held = heldBack ?? [];
+        const deliveries = heldBack ?? [];
         heldBack = null;
-        for (const next of held) next();
+        for (const next of deliveries) next();
       });
   }
 
@@ -125,16 +125,16 @@ export function linkPage(
 
   function forgetDocument(): void {
     world = null;
-    for (const resolve of waiting.values()) resolve(undefined);
-    waiting.clear();
+    for (const resolve of resolvers.values()) resolve(undefined);
+    resolvers.clear();
   }
 
   function takeMessage(text: string): void {
     const { command, id, answers, args } = JSON.parse(text);
     const values = (args as Item[]).map((item) => item.value);
     if (command && world) return void runCommand(world, command, id, values);
-    waiting.get(answers)?.(values[0]);
-    waiting.delete(answers);
+    resolvers.get(answers)?.(values[0]);
+    resolvers.delete(answers);
   }
 
   page.on('Runtime.bindingCalled', ({ payload }: { payload: string }) => takeMessage(payload));
@@ -157,7 +157,7 @@ export function linkPage(
       const to = world;
       return new Promise((resolve) => {
         lastId += 1;
-        waiting.set(lastId, resolve);
+        resolvers.set(lastId, resolve);
         deliver(to, { command, id: lastId }, writeItems(args));
       });
     },

@@ -90,9 +90,9 @@ export class Pipe {
   }
 
   private settle({ id, result, error }: { id: number; result?: unknown; error?: { message: string } }): void {
-    const waiting = this.waiting.get(id);
+    const promise = this.waiting.get(id);
     this.waiting.delete(id);
-    if (error) waiting?.reject(new Error(error.message));
-    else waiting?.resolve(result);
+    if (error) promise?.reject(new Error(error.message));
+    else promise?.resolve(result);
   }
 }

@@ -40,8 +40,8 @@ function askKeychain(load: NodeJS.Require): void {
     const entry = new AsyncEntry(applicationName, 'master key', options);
     // A desktop where nobody has ever typed a password has a keychain with nothing in it, not even a place for keys.
     const ownPlace = AsyncEntry.withTarget(applicationName, applicationName, 'master key', options);
-    const stored = (await entry.getSecret()) ?? (await ownPlace.getSecret());
-    if (stored) return Buffer.from(stored).toString('hex');
+    const storedSecret = (await entry.getSecret()) ?? (await ownPlace.getSecret());
+    if (storedSecret) return Buffer.from(storedSecret).toString('hex');
     const secret = Buffer.from(fresh, 'hex');
     try {
       await entry.setSecret(secret);
@@ -95,16 +95,16 @@ export const openSecretStore = (applicationName: string): SecretStore =>
 export const secretStoreOf = (key: Buffer | null): SecretStore =>
   storeWith(key ?? 'absent', async () => key ?? 'absent');
 
-function storeWith(first: MasterKey, ask: () => Promise<MasterKey>): SecretStore {
-  let answer = first;
+function storeWith(firstAnswer: MasterKey, ask: () => Promise<MasterKey>): SecretStore {
+  let answer = firstAnswer;
   let asking: Promise<void> | null = null;
   const keyOrNull = (): Buffer | null => (typeof answer === 'string' ? null : answer);
   return {
     async unlock() {
       if (keyOrNull()) return;
       // Several may need it at once, and the system is to ask for the password once.
-      asking ??= ask().then((given) => {
-        answer = given;
+      asking ??= ask().then((masterKey) => {
+        answer = masterKey;
         asking = null;
       });
       // The question may stand on a screen that nobody looks at. It can still be answered afterwards.

@@ -28,7 +28,7 @@ async function screenOf(page: BrowserPage): Promise<Area> {
 const between = (least: number, value: number, most: number): number => Math.max(least, Math.min(value, most));
 
 /** Gives the window the size that `sizeFor` wants, and moves it so that all of it is on the screen at that size. */
-async function resize(page: BrowserPage, sizeFor: (side: 'width' | 'height', now: number, room: number) => number) {
+async function resize(page: BrowserPage, sizeFor: (side: 'width' | 'height', size: number, room: number) => number) {
   const [{ windowId, bounds }, screen] = await Promise.all([placeOf(page), screenOf(page)]);
   const width = sizeFor('width', bounds.width, screen.width);
   const height = sizeFor('height', bounds.height, screen.height);

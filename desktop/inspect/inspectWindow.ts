@@ -107,8 +107,8 @@ export async function inspectWindow<T>(
   } finally {
     await page.close();
     // A snap keeps its profile elsewhere. The browser's helpers may write for a moment longer.
-    for (const used of [await page.profileFolder().catch(() => folder), folder]) {
-      rmSync(used, { recursive: true, force: true, maxRetries: 10 });
+    for (const usedFolder of [await page.profileFolder().catch(() => folder), folder]) {
+      rmSync(usedFolder, { recursive: true, force: true, maxRetries: 10 });
     }
   }
 }

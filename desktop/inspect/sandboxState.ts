@@ -24,10 +24,10 @@ export async function arePagesSandboxed(page: BrowserPage): Promise<boolean> {
   const pids = (processInfo as { type: string; id: number }[]).filter(({ type }) => type === 'renderer');
   const pages = (await Promise.all(pids.map(({ id }) => confinementOf(id)))).filter((found) => found !== null);
   // A container shuts everything in, so only what a page has beyond this process counts.
-  const own = await confinementOf(process.pid);
-  if (!own) return false;
+  const self = await confinementOf(process.pid);
+  if (!self) return false;
   // A spare process that is just starting has its namespace already, but no filter yet.
   return (
-    pages.every(({ namespaces }) => namespaces > own.namespaces) && pages.some(({ filters }) => filters > own.filters)
+    pages.every(({ namespaces }) => namespaces > self.namespaces) && pages.some(({ filters }) => filters > self.filters)
   );
 }

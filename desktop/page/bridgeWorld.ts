@@ -24,14 +24,14 @@ export function bridgeWorld(
 ): void {
   const { toMain } = globalThis as unknown as { toMain(text: string): void };
   const page = linkWorlds(name, 'bridge');
-  const waiting = new Map<number, (text: string) => void>();
+  const resolvers = new Map<number, (text: string) => void>();
   const listeners = new Map<string, Set<(...args: unknown[]) => void>>();
   let lastId = 0;
 
   const send = (command: string, args: unknown[]): Promise<string> =>
     new Promise((resolve) => {
       lastId += 1;
-      waiting.set(lastId, resolve);
+      resolvers.set(lastId, resolve);
       toMain(`{"command":"${command}","id":${lastId},"args":[${args.map(page.write).join()}]}`);
     });
 
@@ -72,8 +72,8 @@ export function bridgeWorld(
 
   function take(head: Head, text: string): void {
     if (head.answers === undefined) return void runCommand(head, (JSON.parse(text) as Item[]).map(page.read));
-    waiting.get(head.answers)?.(text);
-    waiting.delete(head.answers);
+    resolvers.get(head.answers)?.(text);
+    resolvers.delete(head.answers);
   }
 
   // The main process calls `receive`, and has put a long text into the letter box before.
@@ -87,9 +87,9 @@ export function bridgeWorld(
   page.on('open', (address) => void askMain('go', address, true));
 
   const module = { exports: {} };
-  const require = (wanted: string): unknown => {
-    if (wanted === 'desktop-bridge') return bridge;
-    throw new Error(`The bridge script can load "desktop-bridge" and nothing else, not "${wanted}".`);
+  const require = (moduleName: string): unknown => {
+    if (moduleName === 'desktop-bridge') return bridge;
+    throw new Error(`The bridge script can load "desktop-bridge" and nothing else, not "${moduleName}".`);
   };
   bridgeScript(require, module, module.exports);
 }

@@ -10,12 +10,12 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Comma
   return {
     chooseFiles: (question: FileQuestion, start: FolderView) =>
       show<string[]>('files', question.title, (form, answer) => {
-        const { wanted, filters } = question;
-        const isFolder = wanted === 'folder';
+        const { wanted: purpose, filters } = question;
+        const isFolder = purpose === 'folder';
         let view = start;
 
         const way = make('div', { className: 'way' });
-        const list = make('select', { size: 2, multiple: wanted === 'files', ariaLabel: 'Files and folders' });
+        const list = make('select', { size: 2, multiple: purpose === 'files', ariaLabel: 'Files and folders' });
         const about = make('output');
         const name = make('input', {
           value: question.proposedName ?? '',
@@ -69,11 +69,11 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Comma
         }
 
         async function take(step: Promise<unknown>): Promise<void> {
-          const { chosen, folder, why } = ((await step) ?? {}) as Step;
-          if (chosen) return answer(chosen);
+          const { chosen: paths, folder, why } = ((await step) ?? {}) as Step;
+          if (paths) return answer(paths);
           if (folder) {
             view = folder;
-            if (wanted !== 'save') name.value = '';
+            if (purpose !== 'save') name.value = '';
             draw();
           }
           if (why) say(why);
@@ -133,7 +133,7 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Comma
 
         const cancel = make('button', { type: 'button', textContent: 'Cancel' });
         cancel.addEventListener('click', () => answer([]));
-        const word = wanted === 'save' ? 'Save' : isFolder ? 'Choose' : 'Open';
+        const word = purpose === 'save' ? 'Save' : isFolder ? 'Choose' : 'Open';
         form.append(
           make('nav', { ariaLabel: 'Places' }, ...question.places.map(({ name, path }) => pathButton(name, path))),
           way,

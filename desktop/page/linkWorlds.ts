@@ -27,11 +27,11 @@ export interface WorldLink {
  * Joins the page's world and the bridge's, which see the same document but none of each other's objects. Plain data
  * crosses as text; a function, or a promise, is stood in for on the other side. Both worlds run this.
  */
-export function linkWorlds(name: string, here: 'page' | 'bridge'): WorldLink {
+export function linkWorlds(name: string, ownWorld: 'page' | 'bridge'): WorldLink {
   type Callable = (...args: unknown[]) => unknown;
-  const there = here === 'page' ? 'bridge' : 'page';
-  const lent = new Map<number, Callable>();
-  const awaited = new Map<number, (item: Item) => void>();
+  const otherWorld = ownWorld === 'page' ? 'bridge' : 'page';
+  const lentFunctions = new Map<number, Callable>();
+  const promiseListeners = new Map<number, (item: Item) => void>();
   let lastId = 0;
   let returned = '{}';
 
@@ -40,10 +40,10 @@ export function linkWorlds(name: string, here: 'page' | 'bridge'): WorldLink {
   }
 
   const emit = (kind: string, text: string): void => {
-    dispatchEvent(new CustomEvent(`${name} ${there} ${kind}`, { detail: text }));
+    dispatchEvent(new CustomEvent(`${name} ${otherWorld} ${kind}`, { detail: text }));
   };
   const on = (kind: string, listener: (text: string) => void): void =>
-    addEventListener(`${name} ${here} ${kind}`, (event) => listener((event as CustomEvent<string>).detail));
+    addEventListener(`${name} ${ownWorld} ${kind}`, (event) => listener((event as CustomEvent<string>).detail));
 
   const failureItem = (failure: unknown): string =>
     JSON.stringify({ failure: failure instanceof Error ? failure.message : String(failure) });
@@ -53,7 +53,7 @@ export function linkWorlds(name: string, here: 'page' | 'bridge'): WorldLink {
     if (value instanceof Unread) return value.text;
     if (typeof value === 'function') {
       lastId += 1;
-      lent.set(lastId, value as Callable);
+      lentFunctions.set(lastId, value as Callable);
       return `{"function":${lastId}}`;
     }
     if (value instanceof Promise) {
@@ -76,9 +76,9 @@ export function linkWorlds(name: string, here: 'page' | 'bridge'): WorldLink {
     const { function: lentId, promise } = item;
     if (promise !== undefined) {
       return new Promise((resolve, reject) => {
-        awaited.set(promise, (settled) => {
-          if (settled.failure === undefined) resolve(read(settled));
-          else reject(new Error(settled.failure));
+        promiseListeners.set(promise, (outcome) => {
+          if (outcome.failure === undefined) resolve(read(outcome));
+          else reject(new Error(outcome.failure));
         });
       });
     }
@@ -96,7 +96,7 @@ export function linkWorlds(name: string, here: 'page' | 'bridge'): WorldLink {
     const [id, args] = JSON.parse(text) as [number, Item[]];
     let answer: string;
     try {
-      answer = write(lent.get(id)?.(...args.map(read)));
+      answer = write(lentFunctions.get(id)?.(...args.map(read)));
     } catch (failure) {
       reportError(failure);
       answer = failureItem(failure);
@@ -108,9 +108,9 @@ export function linkWorlds(name: string, here: 'page' | 'bridge'): WorldLink {
   });
   on('settled', (text) => {
     const [id, item] = JSON.parse(text) as [number, Item];
-    awaited.get(id)?.(item);
-    awaited.delete(id);
+    promiseListeners.get(id)?.(item);
+    promiseListeners.delete(id);
   });
-  on('unused', (id) => lent.delete(Number(id)));
+  on('unused', (id) => lentFunctions.delete(Number(id)));
   return { emit, on, write, read, Unread };
 }

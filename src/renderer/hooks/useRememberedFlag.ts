@@ -4,8 +4,8 @@ import { useState } from 'react';
 export function useRememberedFlag(key: string, otherwise: boolean): [isOn: boolean, set: (isOn: boolean) => void] {
   const [isOn, setOn] = useState(() => {
     try {
-      const kept = localStorage.getItem(key);
-      return kept === null ? otherwise : kept === '1';
+      const value = localStorage.getItem(key);
+      return value === null ? otherwise : value === '1';
     } catch {
       return otherwise;
     }

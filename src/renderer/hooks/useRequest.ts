@@ -13,43 +13,43 @@ export interface Request<T> {
   reload(): void;
 }
 
-const same = (a: Key, b: Key): boolean => a.length === b.length && a.every((part, at) => Object.is(part, b[at]));
+const isSame = (a: Key, b: Key): boolean => a.length === b.length && a.every((part, at) => Object.is(part, b[at]));
 
 /**
  * Reads from the main process when the component appears and whenever a key changes; only the newest answer counts.
- * `of` says what the answer is about, so that nothing of one record ever shows under another; a change in `again`
+ * `of` says what the answer is about, so that nothing of one record ever shows under another; a change in `rereadKey`
  * only reads once more. One reading is under way at a time and only the newest waits for it: a held arrow key or quick
  * typing doesn't pile up work in the main process.
  */
-export function useRequest<T>(ask: () => Promise<T>, of: Key, again: Key = []): Request<T> {
+export function useRequest<T>(ask: () => Promise<T>, of: Key, rereadKey: Key = []): Request<T> {
   const [inTurn] = useState(createSerialQueue);
   const [reloads, setReloads] = useState(0);
-  const key = [...of, ...again, reloads];
+  const key = [...of, ...rereadKey, reloads];
   const [answer, setAnswer] = useState<{ key: Key; of: Key; data: T | null; failure: string | null }>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names what its request depends on
   useEffect(() => {
-    let newest = true;
+    let isNewest = true;
     void inTurn(async () => {
-      if (!newest) return;
+      if (!isNewest) return;
       try {
         const data = await ask();
-        if (newest) setAnswer({ key, of, data, failure: null });
+        if (isNewest) setAnswer({ key, of, data, failure: null });
       } catch (problem) {
         const failure = unwrapIpcMessage(problem) || 'This could not be read.';
-        if (newest) setAnswer((last) => ({ key, of, data: last && same(last.of, of) ? last.data : null, failure }));
+        if (isNewest) setAnswer((last) => ({ key, of, data: last && isSame(last.of, of) ? last.data : null, failure }));
       }
     });
     return () => {
-      newest = false;
+      isNewest = false;
     };
   }, [...key]);
 
-  const current = answer && same(answer.of, of) ? answer : null;
+  const current = answer && isSame(answer.of, of) ? answer : null;
   return {
     data: current?.data ?? null,
     failure: current?.failure ?? null,
-    loading: !answer || !same(answer.key, key),
+    loading: !answer || !isSame(answer.key, key),
     reload: useCallback(() => setReloads((times) => times + 1), []),
   };
 }

@@ -16,17 +16,17 @@ interface UnsavedTyping {
  */
 export function useUnsavedTyping(unsaved: boolean, editor: Editor): UnsavedTyping {
   const id = useId();
-  const latest = useRef(editor);
+  const latestEditor = useRef(editor);
   useLayoutEffect(() => {
-    latest.current = editor;
+    latestEditor.current = editor;
   });
 
   // Saving and discarding end the mark at once. An editor that still holds typing afterwards sets it again.
   const [answers, countAnswer] = useReducer((count: number) => count + 1, 0);
   const save = useCallback(async () => {
-    const saved = await latest.current.save?.();
+    const isSaved = await latestEditor.current.save?.();
     countAnswer();
-    return saved ?? false;
+    return isSaved ?? false;
   }, []);
 
   const { name } = editor;
@@ -37,7 +37,7 @@ export function useUnsavedTyping(unsaved: boolean, editor: Editor): UnsavedTypin
       name,
       save: canSave ? save : undefined,
       discard() {
-        latest.current.discard();
+        latestEditor.current.discard();
         countAnswer();
       },
     });

@@ -29,20 +29,20 @@ const noun = SECTION_NOUN.toLowerCase();
 
 function deleteQuestion({ id, number, title, inBook, documentId }: SectionRow, lineage: LineageRow[]): string {
   const variants = lineage.filter(({ parentId }) => parentId === id).length;
-  const kept = variants === 0 ? '' : ` Its ${counted(variants, 'variant')} will be kept, no longer linked to it.`;
+  const children = variants === 0 ? '' : ` Its ${counted(variants, 'variant')} will be kept, no longer linked to it.`;
   const manuscript = documentId === null ? '' : ' The manuscript it came from is not.';
   const name = inBook ? numberedTitle(number, title, countingOf(lineage)) : title;
-  return `Delete "${name}"? Its prose is deleted with it.${manuscript}${kept}`;
+  return `Delete "${name}"? Its prose is deleted with it.${manuscript}${children}`;
 }
 
 /** One chapter, to read and to write, beside all the others of its book. */
 export function ChapterPage() {
   const { chapterId = '' } = useParams();
-  const { lineage, stored, edited, recovered, ...chapter } = useShownChapter(chapterId);
-  const shown = edited ?? stored;
+  const { lineage, storedSection, edited, recovered, ...chapter } = useShownChapter(chapterId);
+  const section = edited ?? storedSection;
 
   // The way back, a notification or a reload can lead into another book than the active one.
-  const bookId = stored?.bookId;
+  const bookId = storedSection?.bookId;
   const setActiveBookId = useProductionStore((store) => store.setActiveBookId);
   useEffect(() => {
     if (bookId) setActiveBookId(bookId);
@@ -68,9 +68,9 @@ export function ChapterPage() {
           lineage={lineage}
           shownId={chapterId}
           canMove={!edited}
-          onMove={(by) => shown && changes.move(shown, by)}
-          onNew={() => shown && askBeforeLeaving({ leave: () => void changes.add(shown) })}
-          onDelete={() => setDoomed(shown)}
+          onMove={(by) => section && changes.move(section, by)}
+          onNew={() => section && askBeforeLeaving({ leave: () => void changes.add(section) })}
+          onDelete={() => setDoomed(section)}
         />
       }
     >
@@ -84,22 +84,22 @@ export function ChapterPage() {
           onClose={chapter.endEditing}
         />
       )}
-      {!edited && stored && (
+      {!edited && storedSection && (
         <SectionView
           key={chapterId}
-          section={stored}
+          section={storedSection}
           counting={countingOf(lineage)}
           hasRecovered={recovered !== null}
           startAt={chapter.startAt}
           busy={changes.busy}
-          onEdit={(at) => chapter.edit(stored, at)}
+          onEdit={(at) => chapter.edit(storedSection, at)}
           standing={chapter.standing}
-          onPlace={() => changes.putInBook(stored)}
-          onAppend={() => changes.append(stored)}
-          onSpawn={(reason) => changes.spawn(stored, reason)}
+          onPlace={() => changes.putInBook(storedSection)}
+          onAppend={() => changes.append(storedSection)}
+          onSpawn={(reason) => changes.spawn(storedSection, reason)}
         />
       )}
-      {!shown && unread}
+      {!section && unread}
       {doomed && (
         <ConfirmDialog
           open

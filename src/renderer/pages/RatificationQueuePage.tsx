@@ -34,7 +34,7 @@ const VIEWS = [
 /** Where the author vouches for what a reading has put into the bible, many rows at a time. */
 export function RatificationQueuePage() {
   const desk = useRatificationQueue();
-  const { question, shown, ask } = desk;
+  const { question, list, ask } = desk;
   const navigate = useNavigate();
   return (
     <Page
@@ -57,7 +57,7 @@ export function RatificationQueuePage() {
             </Note>
             <SubjectFilters
               filter={question.subjects}
-              kinds={shown?.view === 'subjects' ? shown.kinds : undefined}
+              kinds={list?.view === 'subjects' ? list.kinds : undefined}
               onChange={(subjects) => ask({ subjects })}
             />
           </>
@@ -70,23 +70,23 @@ export function RatificationQueuePage() {
   );
 }
 
-function Rows({ desk: { question, shown, failure, selection, acceptOne, runBulk } }: { desk: RatificationDesk }) {
-  if (!shown) return failure ? null : <Loading />;
-  const list = { selection, empty: emptyQueueNote(question) };
-  return shown.view === 'facts' ? (
+function Rows({ desk: { question, list, failure, selection, acceptOne, runBulk } }: { desk: RatificationDesk }) {
+  if (!list) return failure ? null : <Loading />;
+  const listProps = { selection, empty: emptyQueueNote(question) };
+  return list.view === 'facts' ? (
     <QueueList
-      {...list}
+      {...listProps}
       label="Facts"
       onUsualRuling={() => runBulk({ kind: 'ratification', ids: [...selection.ids], to: true })}
-      rows={shown.rows}
+      rows={list.rows}
       labelOf={({ subjectKind, subjectRef, field }) => `Select ${subjectRef} ${fieldLabel(subjectKind, field)}`}
-      renderRow={(row) => <QueueRow row={row} attribution={shown.attributions.get(row.id)} onAccept={acceptOne} />}
+      renderRow={(row) => <QueueRow row={row} attribution={list.attributions.get(row.id)} onAccept={acceptOne} />}
     />
   ) : (
     <QueueList
-      {...list}
+      {...listProps}
       label="Subjects"
-      rows={shown.rows}
+      rows={list.rows}
       labelOf={({ kind, name }) => `Select ${kindInWords(kind)} ${name}`}
       renderRow={(row) => <SubjectRow row={row} />}
     />

@@ -58,7 +58,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
   );
   const selection = useTimelineSelection(events, rollUp.scenes, hidden.eventIds);
   const writes = useTimelineWrites(store, selection);
-  const told = useToldOrder(events, store.revealsStored);
+  const toldLens = useToldOrder(events, store.revealsStored);
   const isEmpty = events.length === 0;
 
   const actions = (
@@ -78,7 +78,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
             <NoTimelineYet writes={writes} onCreate={selection.beginCreate} />
           </div>
         ) : (
-          <TimelineBoard {...{ data, hidden, told, selection }} onLayoutCommit={store.commitLayout} />
+          <TimelineBoard {...{ data, hidden, toldLens, selection }} onLayoutCommit={store.commitLayout} />
         )}
         <div className="relative col-start-2 row-start-2 row-end-3 scroll-pb-16 flex-col border-t border-border @md:overflow-y-auto @md:border-t-0 @md:border-l @2xl:flex @5xl:row-start-1">
           {/* An editor begins at its top, and so do the details after it. */}
@@ -92,12 +92,12 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
             <TimelineSidePanel
               {...{ data, selection, writes }}
               hiddenIds={hidden.eventIds}
-              knownNames={told.knownNames}
+              knownNames={toldLens.knownNames}
               onSetReveal={store.setReveal}
             />
           </aside>
           <div className="relative min-h-0 grow-2 border-t border-border px-3 pb-3 @2xl:basis-0 @2xl:overflow-y-auto">
-            <LowerTabs {...{ data, store, told, selection }} />
+            <LowerTabs {...{ data, store, told: toldLens, selection }} />
           </div>
         </div>
       </div>

@@ -65,23 +65,23 @@ const openingOf = (run?: ReadableRun) =>
   run && { run, callIndex: run.generations.find(({ refused }) => !refused)?.callIndex ?? 0 };
 
 function Runs({ listing }: { listing: WritingRunListing }) {
-  const [shown, setShown] = useState(() => openingOf(listing.runs.find((run) => run.readable)));
+  const [opening, setOpening] = useState(() => openingOf(listing.runs.find((run) => run.readable)));
   const actions = useGenerationActions();
   const side = (
     <>
       <RunList
         listing={listing}
-        chosenId={shown?.run.runId}
-        onChoose={(run) => run !== shown?.run && setShown(openingOf(run))}
+        chosenId={opening?.run.runId}
+        onChoose={(run) => run !== opening?.run && setOpening(openingOf(run))}
       />
-      {shown && <GenerationList {...shown} onChoose={(callIndex) => setShown({ ...shown, callIndex })} />}
+      {opening && <GenerationList {...opening} onChoose={(callIndex) => setOpening({ ...opening, callIndex })} />}
     </>
   );
   return (
     <SplitPane label="Runs and their generations" side={side}>
-      {shown && (
-        <PageColumn key={`${shown.run.runId}#${shown.callIndex}`}>
-          <GenerationView {...shown} actions={actions} />
+      {opening && (
+        <PageColumn key={`${opening.run.runId}#${opening.callIndex}`}>
+          <GenerationView {...opening} actions={actions} />
         </PageColumn>
       )}
     </SplitPane>

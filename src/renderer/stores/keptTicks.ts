@@ -28,8 +28,8 @@ function refsIn<Kind extends ListKind>(kind: Kind, lists: BibleLists): string[] 
 
 /** Without those whose record is gone: no list would show them, to be unticked. */
 export function readTicks(seriesId: string, lists: BibleLists): Partial<BriefTicks> {
-  const kept = localStorage.getItem(keyOf(seriesId));
-  if (kept === null) return {};
-  const { selection, ...rest } = JSON.parse(kept) as Partial<BriefTicks>;
-  return { ...rest, selection: selection?.filter(({ kind, ref }) => refsIn(kind, lists).includes(ref)) ?? [] };
+  const json = localStorage.getItem(keyOf(seriesId));
+  if (json === null) return {};
+  const { selection, ...chapterTicks } = JSON.parse(json) as Partial<BriefTicks>;
+  return { ...chapterTicks, selection: selection?.filter(({ kind, ref }) => refsIn(kind, lists).includes(ref)) ?? [] };
 }

@@ -41,14 +41,14 @@ export const emptyBibleLists = (): BibleLists =>
 
 /**
  * The lists come together, when the slowest is there. What was saved meanwhile is on the page by then, and they may have
- * been read before it: then they are read again. `held` answers what the page shows.
+ * been read before it: then they are read again. `shownLists` answers what the page shows.
  */
-export async function readBibleLists(held: () => BibleLists): Promise<BibleLists> {
-  const [before, sameSeries] = [held(), noteSeries()];
+export async function readBibleLists(shownLists: () => BibleLists): Promise<BibleLists> {
+  const [listsBefore, sameSeries] = [shownLists(), noteSeries()];
   const fields = Object.keys(READERS) as (keyof BibleLists)[];
-  const read = await Promise.all(fields.map(async (field) => [field, await READERS[field]()]));
-  const isOvertaken = fields.some((field) => held()[field] !== before[field]);
-  return isOvertaken && sameSeries() ? readBibleLists(held) : Object.fromEntries(read);
+  const entries = await Promise.all(fields.map(async (field) => [field, await READERS[field]()]));
+  const isOvertaken = fields.some((field) => shownLists()[field] !== listsBefore[field]);
+  return isOvertaken && sameSeries() ? readBibleLists(shownLists) : Object.fromEntries(entries);
 }
 
 type Written = BibleLists & { selection: readonly BriefSelectionRef[] };
@@ -59,27 +59,27 @@ type ArgsOf<Method extends keyof Writing> = Parameters<Writing[Method]>;
 const listKindOf = (kind: MergeSubjectKind): ListKind => (kind === 'character' || kind === 'location' ? kind : 'prop');
 
 /** An editor's Save stores a new name first. When that was all, an update would wait for the graph to say nothing new. */
-const saysOnlyName = (name: string, data: object, ...others: unknown[]): boolean =>
+const saysOnlyName = (name: string, data: object, ...otherArgs: unknown[]): boolean =>
   Object.entries(data).every(([field, value]) => field === 'name' && value === name) &&
   'name' in data &&
-  others.every((other) => other === undefined);
+  otherArgs.every((other) => other === undefined);
 
 /**
  * Makes the list of one kind as it is after a record has got another name or was joined with one; null while the old name
  * is still there. A long series has megabytes of characters, so only the one that lives on is read.
  */
 async function listOnceStored(kind: ListKind, from: readonly string[], to: string | null) {
-  const gone = from.filter((name) => name !== to);
+  const oldNames = from.filter((name) => name !== to);
   if (kind !== 'character' || to === null) {
     const list = (await READERS[LIST_FIELD[kind]]()) as { name: string }[];
-    return list.some(({ name }) => gone.includes(name)) ? null : () => list;
+    return list.some(({ name }) => oldNames.includes(name)) ? null : () => list;
   }
-  const [kept, ...left] = await Promise.all([to, ...gone].map((name) => taleweft.writing.getCharacter(name)));
-  if (!kept || left.some((record) => record !== null)) return null;
+  const [heir, ...oldRecords] = await Promise.all([to, ...oldNames].map((name) => taleweft.writing.getCharacter(name)));
+  if (!heir || oldRecords.some((record) => record !== null)) return null;
   return ({ characters }: BibleLists) => {
-    const others = characters.filter(({ name }) => name !== to && !gone.includes(name));
-    const place = others.findIndex((other) => inListOrder(kept, other) < 0);
-    return others.toSpliced(place < 0 ? others.length : place, 0, kept);
+    const otherCharacters = characters.filter(({ name }) => name !== to && !oldNames.includes(name));
+    const place = otherCharacters.findIndex((other) => inListOrder(heir, other) < 0);
+    return otherCharacters.toSpliced(place < 0 ? otherCharacters.length : place, 0, heir);
   };
 }
 
@@ -102,8 +102,8 @@ export function recordWrites(set: SetState, get: () => BibleLists, readAllAgain:
     }
     const field = kind === 'seriesBible' ? kind : LIST_FIELD[kind];
     // The other lists hold names too, as that of who is present in a scene.
-    const stored = to === null ? { [field]: await READERS[field]() } : await readBibleLists(get);
-    if (sameSeries()) set(() => stored);
+    const lists = to === null ? { [field]: await READERS[field]() } : await readBibleLists(get);
+    if (sameSeries()) set(() => lists);
     return answer;
   }
 
@@ -160,12 +160,12 @@ export function recordWrites(set: SetState, get: () => BibleLists, readAllAgain:
       if (saysOnlyName(...args)) return;
       const [[name], sameSeries] = [args, noteSeries()];
       await taleweft.writing.updateCharacter(...args);
-      const stored = await taleweft.writing.getCharacter(name);
-      if (!stored || !sameSeries()) return;
+      const character = await taleweft.writing.getCharacter(name);
+      if (!character || !sameSeries()) return;
       let isListed = false;
       set(({ characters }) => {
         isListed = characters.some((known) => known.name === name);
-        return { characters: characters.map((known) => (known.name === name ? stored : known)) };
+        return { characters: characters.map((known) => (known.name === name ? character : known)) };
       });
       if (isListed) return;
       // Its rename has not reached the lists yet.

@@ -14,7 +14,7 @@ export type SeriesDialog =
   | { kind: 'import'; shelfCopy?: ShelfCopy; onClosed?(): void };
 
 interface SeriesDialogsState {
-  shown: SeriesDialog | null;
+  dialog: SeriesDialog | null;
   show(dialog: SeriesDialog): void;
   close(dialog: SeriesDialog): void;
 }
@@ -24,9 +24,9 @@ interface SeriesDialogsState {
  * anew, and a dialog inside would be gone in the middle of its own work.
  */
 export const useSeriesDialogs = create<SeriesDialogsState>((set) => ({
-  shown: null,
+  dialog: null,
   // A new series opens at once and takes the page along, with whatever is typed on it.
-  show: (shown) =>
-    shown.kind === 'create' ? askBeforeLeaving({ leavesSeries: true, leave: () => set({ shown }) }) : set({ shown }),
-  close: (dialog) => set(({ shown }) => ({ shown: shown === dialog ? null : shown })),
+  show: (dialog) =>
+    dialog.kind === 'create' ? askBeforeLeaving({ leavesSeries: true, leave: () => set({ dialog }) }) : set({ dialog }),
+  close: (closedDialog) => set(({ dialog }) => ({ dialog: dialog === closedDialog ? null : dialog })),
 }));

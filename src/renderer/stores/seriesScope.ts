@@ -21,6 +21,6 @@ export function resetAllSeriesScopedStores(): void {
 
 /** Asked after a wait: whether the series is still the one in which the work began. */
 export function noteSeries(): () => boolean {
-  const begun = switches;
-  return () => begun === switches;
+  const switchesBefore = switches;
+  return () => switchesBefore === switches;
 }

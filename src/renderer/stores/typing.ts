@@ -63,12 +63,12 @@ function leaveIfFree(): void {
 
 /** Tells the main process only when the first editor begins to hold typing and when the last one ends. */
 export function markTyping(id: string, on: boolean, editor?: Editor): void {
-  const before = holdsTyping();
+  const heldTyping = holdsTyping();
   const typing = new Map(getState().typing);
   if (on) typing.set(id, editor);
   else if (!typing.delete(id)) return;
   setState({ typing });
-  if (holdsTyping() !== before) taleweft.editor.setUnsavedTyping(!before).catch(() => undefined);
+  if (holdsTyping() !== heldTyping) taleweft.editor.setUnsavedTyping(!heldTyping).catch(() => undefined);
   leaveIfFree();
 }
 
@@ -121,14 +121,14 @@ export const confirmSave = (question: Omit<SaveQuestion, 'answer'>): Promise<boo
 
 /** A step that is asked for meanwhile waits for this save, and is given up when it fails. */
 export async function saveTyping(id: string, save: Editor['save']): Promise<boolean> {
-  let saved = false;
+  let isSaved = false;
   setState(({ savesUnderWay }) => ({ savesUnderWay: savesUnderWay + 1 }));
   try {
-    saved = (await save?.()) ?? false;
-    return saved;
+    isSaved = (await save?.()) ?? false;
+    return isSaved;
   } finally {
     setState(({ savesUnderWay }) => ({ savesUnderWay: savesUnderWay - 1 }));
-    if (saved) markTyping(id, false);
+    if (isSaved) markTyping(id, false);
     else keepTyping();
   }
 }

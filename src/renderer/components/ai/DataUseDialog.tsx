@@ -99,8 +99,8 @@ export function DataUseDialog({ section, onClose }: { section?: DataUseSection; 
 
 const Entry = ({ entry, children }: { entry: ProviderDataUse; children?: ReactNode }) => (
   <Card title={entry.title}>
-    {entry.cases.map((one) => (
-      <Case key={one.account} {...one} />
+    {entry.cases.map((dataUse) => (
+      <Case key={dataUse.account} {...dataUse} />
     ))}
     {children}
   </Card>

@@ -56,11 +56,11 @@ export function DataUseLine({
   /** The author pastes the text into an app of her own. */
   ownApps?: boolean;
 }) {
-  const named = provider === 'chosen' ? null : provider;
-  const { data: ofChosen } = useRequest(async () => (named ? null : summaryOfChosen()), [named]);
+  const namedProvider = provider === 'chosen' ? null : provider;
+  const { data: ofChosen } = useRequest(async () => (namedProvider ? null : summaryOfChosen()), [namedProvider]);
   const { text, section }: Summary = ownApps
     ? { text: OWN_AI_APPS_SHORT, section: 'own-apps' }
-    : (ofChosen ?? summaryOf(named, models));
+    : (ofChosen ?? summaryOf(namedProvider, models));
   return (
     <Note>
       {text}

@@ -39,8 +39,8 @@ export function ArrangementList({
         rowKey={({ id }) => id}
         chosen={chosenId}
         onOpen={({ id }) => onChoose(id)}
-        renderRow={({ name: called, isWorking, slots }) => (
-          <RowText title={called} detail={isWorking ? 'the order of the book' : counted(slots.length, noun)} />
+        renderRow={({ name: title, isWorking, slots }) => (
+          <RowText title={title} detail={isWorking ? 'the order of the book' : counted(slots.length, noun)} />
         )}
       />
       <Field

@@ -50,13 +50,13 @@ export function ManuscriptTab({
 }) {
   const revision = useProductionStore(({ sectionsRevision }) => sectionsRevision);
   const { headingStyle, titlePage, format, cutoff } = options;
-  const shown = [arrangementId, headingStyle, titlePage, format, cutoff?.chapterId, revision];
-  const preview = useRequest(() => taleweft.manuscript.preview(bookId, arrangementId, options), [arrangementId], shown);
+  const key = [arrangementId, headingStyle, titlePage, format, cutoff?.chapterId, revision];
+  const preview = useRequest(() => taleweft.manuscript.preview(bookId, arrangementId, options), [arrangementId], key);
   const offering = useRequest(() => taleweft.disclosure.cutoffs(bookId), [bookId], [revision]);
   const cutoffs = offering.data?.cutoffs ?? [];
 
   // The file is named only beside the text that went into it.
-  const text = shown.join();
+  const text = key.join();
   const [exported, setExported] = useState<{ text: string; file: string } | null>(null);
   const exporting = useAction(async () => {
     const answer = await taleweft.manuscript.export(bookId, arrangementId, options);

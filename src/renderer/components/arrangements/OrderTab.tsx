@@ -21,7 +21,7 @@ export function OrderTab({
   onLeaveOut?: ((chapterId: string) => void) | undefined;
 }) {
   if (slots.length === 0) return <Empty>{`There are no ${SECTION_NOUN_PLURAL.toLowerCase()} here yet.`}</Empty>;
-  const taken = new Set(slots.map(({ entry }) => entry.chapterId));
+  const chapterIds = new Set(slots.map(({ entry }) => entry.chapterId));
   return (
     <SortableList
       label="Order"
@@ -40,7 +40,7 @@ export function OrderTab({
               options={family.map(({ chapterId, branchReason }) => ({
                 value: chapterId,
                 label: branchReason === '' ? 'The original' : `Variant — ${branchReason}`,
-                disabled: chapterId !== entry.chapterId && taken.has(chapterId),
+                disabled: chapterId !== entry.chapterId && chapterIds.has(chapterId),
               }))}
               onChange={(chosen) => onReplace(entry.chapterId, chosen)}
             />

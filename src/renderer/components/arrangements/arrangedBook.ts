@@ -21,11 +21,11 @@ export interface Slot {
 
 /** A book that has no arrangement gets its first, in which its chapters find their places: the rail has to hear of it. */
 async function arrangementsOf(bookId: string): Promise<Arrangement[]> {
-  const known = await taleweft.arrangement.list(bookId);
-  if (known.length > 0) return known;
-  const first = await taleweft.arrangement.ensureDefault(bookId);
+  const arrangements = await taleweft.arrangement.list(bookId);
+  if (arrangements.length > 0) return arrangements;
+  const newArrangements = await taleweft.arrangement.ensureDefault(bookId);
   useProductionStore.getState().bumpSections();
-  return first;
+  return newArrangements;
 }
 
 /** Reads the arrangement asked for, or the working one. */

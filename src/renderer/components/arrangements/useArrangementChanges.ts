@@ -13,10 +13,10 @@ export function useArrangementChanges(bookId: string) {
   /** The working arrangement is the book itself: there `inBook` is done instead. */
   const reorder = ({ id, name }: Arrangement, edit: (order: string[]) => string[], inBook?: () => Promise<unknown>) =>
     run(async () => {
-      const now = (await taleweft.arrangement.list(bookId)).find((other) => other.id === id);
-      if (!now) throw new Error(`“${name}” is no longer there.`);
-      if (now.isWorking && inBook) return inBook();
-      const order = edit(now.slots.map(({ chapterId }) => chapterId));
+      const arrangement = (await taleweft.arrangement.list(bookId)).find((other) => other.id === id);
+      if (!arrangement) throw new Error(`“${name}” is no longer there.`);
+      if (arrangement.isWorking && inBook) return inBook();
+      const order = edit(arrangement.slots.map(({ chapterId }) => chapterId));
       return taleweft.arrangement.setOrder(id, [...new Set(order)]);
     });
 
@@ -31,9 +31,9 @@ export function useArrangementChanges(bookId: string) {
     /** `onCreated` is told the id of the new arrangement. */
     create: (name: string, onCreated: (id: string) => void) =>
       run(async () => {
-        const before = await taleweft.arrangement.list(bookId);
-        const after = await taleweft.arrangement.create(bookId, name);
-        const created = after.find(({ id }) => before.every((known) => known.id !== id));
+        const arrangementsBefore = await taleweft.arrangement.list(bookId);
+        const arrangementsAfter = await taleweft.arrangement.create(bookId, name);
+        const created = arrangementsAfter.find(({ id }) => arrangementsBefore.every((known) => known.id !== id));
         if (created) onCreated(created.id);
       }),
     makeWorking: ({ id }: Arrangement, placesVariants = false) =>
@@ -46,10 +46,10 @@ export function useArrangementChanges(bookId: string) {
     leaveOut: (of: Arrangement, chapterId: string) =>
       reorder(of, (order) => order.filter((id) => id !== chapterId), leavingNothingOut),
     /** What has come in since the author saw the order keeps its place. */
-    move: (within: Arrangement, wanted: string[]) =>
+    move: (within: Arrangement, wantedOrder: string[]) =>
       reorder(within, (order) => {
-        const known = wanted.filter((id) => order.includes(id)).values();
-        return order.map((id) => (wanted.includes(id) ? (known.next().value ?? id) : id));
+        const sortedIds = wantedOrder.filter((id) => order.includes(id)).values();
+        return order.map((id) => (wantedOrder.includes(id) ? (sortedIds.next().value ?? id) : id));
       }),
   };
 }

@@ -55,18 +55,20 @@ export function DraftAuditPanel({
   if (!audit) return <Empty>Pick an ingest run to see what its material collided with.</Empty>;
 
   const ruling = { busy, onDismiss: dismiss, onOpen };
-  const own = byScope.get('from-this-draft') ?? [];
+  const ownFindings = byScope.get('from-this-draft') ?? [];
   return (
     <>
       <Result key={audit.run?.id}>
-        {own.length === 0 ? nothingFlagged(audit) : `The audit found ${counted(own.length, 'problem')} in this ingest.`}
+        {ownFindings.length === 0
+          ? nothingFlagged(audit)
+          : `The audit found ${counted(ownFindings.length, 'problem')} in this ingest.`}
       </Result>
       <Head audit={audit} />
-      <Section title={`From this ingest · ${own.length}`}>
-        {own.length === 0 ? (
+      <Section title={`From this ingest · ${ownFindings.length}`}>
+        {ownFindings.length === 0 ? (
           <Note>{nothingFlagged(audit)}</Note>
         ) : (
-          <FindingList label="From this ingest" findings={own} {...ruling} />
+          <FindingList label="From this ingest" findings={ownFindings} {...ruling} />
         )}
       </Section>
       <BlockedChecks readiness={audit.readiness} />
@@ -126,11 +128,11 @@ function Head({ audit: { summary, readiness, run, warnings } }: { audit: DraftAu
   );
 }
 
-function BlockedChecks({ readiness: all }: Pick<DraftAudit, 'readiness'>) {
-  const verdicts = all.filter(({ readiness }) => readiness === 'blocked');
+function BlockedChecks({ readiness: checks }: Pick<DraftAudit, 'readiness'>) {
+  const verdicts = checks.filter(({ readiness }) => readiness === 'blocked');
   if (verdicts.length === 0) return null;
   return (
-    <Callout tone="warning" title={`What could not be checked · ${verdicts.length} of ${all.length}`}>
+    <Callout tone="warning" title={`What could not be checked · ${verdicts.length} of ${checks.length}`}>
       <p>These checks did not run, so nothing above rules them out.</p>
       {verdicts.map(({ check, label, blockedReason }) => (
         <div key={check} className="pt-1.5">

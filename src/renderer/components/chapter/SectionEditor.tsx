@@ -18,8 +18,8 @@ const noun = SECTION_NOUN.toLowerCase();
 
 /** A write that finds no chapter answers nothing; the author must not take that for a save. */
 async function write(request: Promise<SectionRow | null>): Promise<SectionRow> {
-  const written = await request;
-  if (written) return written;
+  const section = await request;
+  if (section) return section;
   throw new Error(`This ${noun} is no longer in the series. Copy your text before you leave this page.`);
 }
 
@@ -45,32 +45,32 @@ export function SectionEditor({
   const { id, documentId, authoredBody } = section;
   // The page reads on, and would soon take this editor's own typing for an earlier one's.
   const [resumed] = useState(recovered);
-  const begun = resumed ?? section;
-  const [title, setTitle] = useState(begun.title);
-  const [intent, setIntent] = useState(begun.intent);
-  const [proseChanged, setProseChanged] = useState(asTyped(begun.body) !== asTyped(section.body));
+  const initialChapter = resumed ?? section;
+  const [title, setTitle] = useState(initialChapter.title);
+  const [intent, setIntent] = useState(initialChapter.intent);
+  const [proseChanged, setProseChanged] = useState(asTyped(initialChapter.body) !== asTyped(section.body));
   const prose = useRef<ProseEditorHandle>(null);
   const isChanged = proseChanged || title !== section.title || intent !== section.intent;
-  const kept = useKeptTyping(id, resumed !== null, () =>
+  const keptTyping = useKeptTyping(id, resumed !== null, () =>
     isChanged && prose.current ? { title, intent, body: prose.current.text() } : null,
   );
   function close(): void {
-    kept.forget();
+    keptTyping.forget();
     // When this editor is gone, another chapter may be open for editing by now, and stays so.
     if (prose.current) onClose(prose.current.place());
   }
 
   const saving = useAction(
     async () => {
-      let written = section;
+      let savedSection = section;
       // Read before anything waits: the text box is gone as soon as this page is.
-      const typed = prose.current?.text();
+      const text = prose.current?.text();
       try {
-        if (title !== section.title) written = await write(taleweft.section.rename(id, title.trim()));
-        if (proseChanged && typed !== undefined) written = await write(taleweft.section.setBody(id, typed));
-        if (intent !== section.intent) written = await write(taleweft.section.setIntent(id, intent));
+        if (title !== section.title) savedSection = await write(taleweft.section.rename(id, title.trim()));
+        if (proseChanged && text !== undefined) savedSection = await write(taleweft.section.setBody(id, text));
+        if (intent !== section.intent) savedSection = await write(taleweft.section.setIntent(id, intent));
       } finally {
-        if (written !== section) onSaved(written);
+        if (savedSection !== section) onSaved(savedSection);
       }
     },
     (sentence) => `Save failed: ${sentence}`,
@@ -81,13 +81,13 @@ export function SectionEditor({
     async save() {
       if (proseChanged) {
         // A reading changes the book before it ends and this page hears of it. Where no text comes back, the write says why.
-        const stored = (await taleweft.section.get(id).catch(() => null)) ?? section;
-        const question = prose.current && lossQuestion(stored, prose.current.text(), section.body);
+        const storedSection = (await taleweft.section.get(id).catch(() => null)) ?? section;
+        const question = prose.current && lossQuestion(storedSection, prose.current.text(), section.body);
         if (question && !(await confirmSave(question))) return false;
       }
-      const saved = await saving.run();
-      if (saved) close();
-      return saved;
+      const isSaved = await saving.run();
+      if (isSaved) close();
+      return isSaved;
     },
     discard: close,
   });
@@ -95,7 +95,7 @@ export function SectionEditor({
   return (
     <Sheet
       label={section.title}
-      onInput={kept.note}
+      onInput={keptTyping.note}
       actions={
         <>
           <Button tone="primary" busy={saving.busy && 'Saving…'} onClick={typing.save}>
@@ -134,8 +134,8 @@ export function SectionEditor({
         ref={prose}
         label="Prose"
         placeholder={`Write this ${noun}…`}
-        stored={section.body}
-        typed={begun.body}
+        storedText={section.body}
+        typed={initialChapter.body}
         // What is said of unsaved typing stands at the head.
         startAt={resumed ? null : startAt}
         readOnly={saving.busy}

@@ -10,9 +10,9 @@ const KEPT_AFTER_MS = 5000;
  * there takes it over, so that it can be given up with the window too.
  */
 export function useKeptTyping(chapterId: string, resumes: boolean, typed: () => TypedChapter | null) {
-  const latest = useRef(typed);
+  const latestTyping = useRef(typed);
   useEffect(() => {
-    latest.current = typed;
+    latestTyping.current = typed;
   });
   const timer = useRef<number | undefined>(undefined);
   useEffect(() => () => window.clearTimeout(timer.current), []);
@@ -21,14 +21,14 @@ export function useKeptTyping(chapterId: string, resumes: boolean, typed: () => 
   const keep = (now: TypedChapter | null) => taleweft.section.keepTyped(chapterId, now).catch(console.error);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the editor opens
   useEffect(() => {
-    if (resumes) void keep(latest.current());
+    if (resumes) void keep(latestTyping.current());
   }, []);
   return {
     /** To be called after every key. */
     note(): void {
       timer.current ??= window.setTimeout(() => {
         timer.current = undefined;
-        void keep(latest.current());
+        void keep(latestTyping.current());
       }, KEPT_AFTER_MS);
     },
     forget(): void {

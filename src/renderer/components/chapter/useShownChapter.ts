@@ -43,17 +43,17 @@ export function useShownChapter(chapterId: string) {
     [],
     [chapterId, sectionsRevision],
   );
-  const read = data?.id === chapterId ? data : null;
+  const chapter = data?.id === chapterId ? data : null;
 
   // What was saved shows until it is read again.
   const [saved, setSaved] = useState<{ section: SectionRow; revision: number } | null>(null);
   const isNewer = saved?.section.id === chapterId && saved.revision > (data?.revision ?? 0);
-  const stored = isNewer ? saved.section : (read?.section ?? null);
+  const storedSection = isNewer ? saved.section : (chapter?.section ?? null);
 
   const [edited, setEdited] = useState<SectionRow | null>(null);
   if (edited && edited.id !== chapterId) setEdited(null);
   // An editor closes when its typing is saved or given up; the page may have been read before that.
-  const [settled, setSettled] = useState('');
+  const [settledId, setSettledId] = useState('');
   // Where in the text the author reads or types: she stays there when the one turns into the other.
   const [place, setPlace] = useState<{ id: string; at: Place | null } | null>(null);
   if (place && place.id !== chapterId) setPlace(null);
@@ -63,14 +63,14 @@ export function useShownChapter(chapterId: string) {
     reload,
     /** Undefined until a first chapter has been read. */
     lineage: data?.lineage,
-    standing: read?.standing ?? null,
+    standing: chapter?.standing ?? null,
     /** As the series has it. */
-    stored,
+    storedSection,
     /** As it was when its editing began, or after a save that failed half-way; null while it is only read. */
     edited,
-    isMissing: read !== null && !edited && !stored,
+    isMissing: chapter !== null && !edited && !storedSection,
     /** What was typed before the application ended, until the author has saved it or given it up. */
-    recovered: settled === chapterId ? null : (read?.typed ?? null),
+    recovered: settledId === chapterId ? null : (chapter?.typed ?? null),
     startAt: place?.at ?? null,
 
     edit(section: SectionRow, at: Place | null): void {
@@ -78,7 +78,7 @@ export function useShownChapter(chapterId: string) {
       setEdited(section);
     },
     endEditing(at: Place): void {
-      setSettled(chapterId);
+      setSettledId(chapterId);
       setPlace({ id: chapterId, at });
       setEdited(null);
     },

@@ -123,14 +123,14 @@ function Readings({
   offering: CutoffOffering;
   cutoff: AsOfCutoff;
 }) {
-  const asked = { subjectKind, subjectRef, cutoff: cutoff.position, bookId, arrangementId };
+  const question = { subjectKind, subjectRef, cutoff: cutoff.position, bookId, arrangementId };
   // The lists stay while another chapter is read, under the sentence of the chapter that they belong to.
   const readings = useRequest(
     async () => {
       const [view, two, laterName] = await Promise.all([
-        taleweft.disclosure.asOf(asked),
-        taleweft.disclosure.twoReadings(asked),
-        subjectKind === 'character' ? taleweft.disclosure.laterName(asked) : null,
+        taleweft.disclosure.asOf(question),
+        taleweft.disclosure.twoReadings(question),
+        subjectKind === 'character' ? taleweft.disclosure.laterName(question) : null,
       ]);
       return { view, two, laterName, label: cutoff.label };
     },

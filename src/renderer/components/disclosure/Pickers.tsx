@@ -34,13 +34,13 @@ export function BookPicker({
   /** For the toolbar of a drawing: low, and without a name above it. */
   small?: boolean;
 }) {
-  const shown = books.find(({ id }) => id === selectedId) ?? books[0];
-  if (!shown) return null;
-  if (books.length === 1) return <InForce lead="in" name="Book" value={shown.title} />;
+  const book = books.find(({ id }) => id === selectedId) ?? books[0];
+  if (!book) return null;
+  if (books.length === 1) return <InForce lead="in" name="Book" value={book.title} />;
   const options = books.map(({ id, title }) => ({ value: id, label: title }));
   return (
     <Narrow>
-      <Choice small={small} hideLabel={small} label="Book" value={shown.id} options={options} onChange={onSelect} />
+      <Choice small={small} hideLabel={small} label="Book" value={book.id} options={options} onChange={onSelect} />
     </Narrow>
   );
 }
@@ -60,7 +60,7 @@ export function ArrangementPicker({
   const { offer, options } = arrangementOptions(arrangements);
   const inForce = arrangementInForceName(arrangements, selectedId, SPINE_ORDER_NAME);
   if (!offer) return <InForce lead="read in" name="Reading order" value={inForce} />;
-  const named = options.map(({ id, name, isWorking, willRefuse }) => ({
+  const choices = options.map(({ id, name, isWorking, willRefuse }) => ({
     value: id,
     label: `${name}${isWorking ? ' (working)' : ''}${willRefuse ? ' — holds no order yet' : ''}`,
   }));
@@ -71,7 +71,7 @@ export function ArrangementPicker({
         hideLabel={small}
         label="Read in"
         value={options.find(({ id }) => id === selectedId)?.id ?? ''}
-        options={[{ value: '', label: `${SPINE_ORDER_NAME} (as written)` }, ...named]}
+        options={[{ value: '', label: `${SPINE_ORDER_NAME} (as written)` }, ...choices]}
         onChange={(id) => onSelect(id || null)}
       />
     </Narrow>

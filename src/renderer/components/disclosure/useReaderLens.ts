@@ -7,19 +7,19 @@ export type ReaderLens = ReturnType<typeof useReaderLens>;
 
 /** A manuscript is often read into a second book, beside the empty one that every series begins with. */
 async function readBooks() {
-  const all = await taleweft.book.list();
-  for (const book of all.length > 1 ? all : []) {
+  const books = await taleweft.book.list();
+  for (const book of books.length > 1 ? books : []) {
     const { cutoffs } = await taleweft.disclosure.cutoffs(book.id);
-    if (cutoffs.length > 0) return { all, opensOn: book };
+    if (cutoffs.length > 0) return { books, opensOn: book };
   }
-  return { all, opensOn: all[0] };
+  return { books, opensOn: books[0] };
 }
 
 /** The book and the reading order of a view that reads as of a chapter, and the cut-offs that they offer. */
 export function useReaderLens() {
   const books = useRequest(readBooks, []);
   const [chosenBookId, chooseBook] = useState<string | null>(null);
-  const bookId = (books.data?.all.find(({ id }) => id === chosenBookId) ?? books.data?.opensOn)?.id ?? null;
+  const bookId = (books.data?.books.find(({ id }) => id === chosenBookId) ?? books.data?.opensOn)?.id ?? null;
 
   const arrangements = useRequest(async () => (bookId ? taleweft.disclosure.arrangements(bookId) : null), [bookId]);
   const { chosenFor, choose, clearBook } = useArrangementLensStore();
@@ -41,7 +41,7 @@ export function useReaderLens() {
 
   const failed = [books, arrangements, offering].find(({ failure }) => failure !== null);
   return {
-    books: books.data?.all ?? null,
+    books: books.data?.books ?? null,
     bookId,
     chooseBook,
     arrangements: arrangements.data,

@@ -16,9 +16,9 @@ const KINDS = {
 function ContentForm({ kind, name, onClose }: { kind: NoteKind; name: string | undefined; onClose(): void }) {
   const { title, get, create, update } = KINDS[kind];
   const isNew = name === undefined;
-  const stored = useStoredRecord(kind, name, taleweft.writing[get]);
-  const isReady = isNew || stored.data !== null;
-  const { values, set } = useStagedForm<KnowledgeNote>(stored.data ?? { name: name ?? '', content: '' });
+  const storedNote = useStoredRecord(kind, name, taleweft.writing[get]);
+  const isReady = isNew || storedNote.data !== null;
+  const { values, set } = useStagedForm<KnowledgeNote>(storedNote.data ?? { name: name ?? '', content: '' });
   const save = useEditorSave(
     () => useWritingStore.getState()[isNew ? create : update](values.name, values.content),
     isReady && values.name.trim() !== '',
@@ -31,9 +31,9 @@ function ContentForm({ kind, name, onClose }: { kind: NoteKind; name: string | u
       save={save}
     >
       <Field label="Name" disabled={!isNew} value={values.name} onChange={(typed) => set({ name: typed })} />
-      <Failure sentence={stored.failure} onRetry={stored.reload} />
+      <Failure sentence={storedNote.failure} onRetry={storedNote.reload} />
       {/* The box stands from the start, so that it has the caret when its text arrives. */}
-      {stored.failure === null && (
+      {storedNote.failure === null && (
         <Field
           code
           label="Content"

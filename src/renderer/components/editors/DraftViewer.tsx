@@ -30,8 +30,8 @@ async function storeDraft(draft: KnowledgeDraft, { isNew }: { isNew: boolean }):
   // One request both makes a draft and replaces one, so only the editor knows that the name was meant to be new.
   if (isNew && (await taleweft.writing.getDraft(draft.filename)))
     throw new Error(nameTakenMessage('draft', draft.filename));
-  const now = new Date().toISOString();
-  await useWritingStore.getState().saveDraft({ ...draft, createdAt: isNew ? now : draft.createdAt, updatedAt: now });
+  const time = new Date().toISOString();
+  await useWritingStore.getState().saveDraft({ ...draft, createdAt: isNew ? time : draft.createdAt, updatedAt: time });
 }
 
 /** A manuscript looks the same in every theme. */
@@ -49,8 +49,8 @@ function PrintedPage({ text }: { text: string }) {
 
 function DraftForm({ filename, onClose }: { filename: string | undefined; onClose(): void }) {
   const isNew = filename === undefined;
-  const stored = useStoredRecord('draft', filename, taleweft.writing.getDraft);
-  const { values, set, toUpdate } = useStagedForm(stored.data ?? NEW_DRAFT);
+  const storedDraft = useStoredRecord('draft', filename, taleweft.writing.getDraft);
+  const { values, set, toUpdate } = useStagedForm(storedDraft.data ?? NEW_DRAFT);
   async function write(): Promise<void> {
     // The ghostwriter may have written a newer text, which one that nobody touched must not replace.
     if (isNew || toUpdate.content !== undefined) await storeDraft(values, { isNew });
@@ -63,12 +63,12 @@ function DraftForm({ filename, onClose }: { filename: string | undefined; onClos
     if (isEditing && !isNew) box.current?.focus();
   }, [isEditing, isNew]);
 
-  const isLoading = !isNew && stored.data === null && stored.failure === null;
+  const isLoading = !isNew && storedDraft.data === null && storedDraft.failure === null;
   return (
     <EditorFrame
       title={isLoading ? 'Loading...' : (filename ?? 'Create Draft')}
       titleAction={
-        stored.data && (
+        storedDraft.data && (
           <Button small onClick={() => setEditing(!isEditing)}>
             {isEditing ? 'Preview' : 'Edit'}
           </Button>
@@ -101,7 +101,7 @@ function DraftForm({ filename, onClose }: { filename: string | undefined; onClos
         </Toolbar>
       )}
       {isLoading && <Note>Loading draft...</Note>}
-      <Failure sentence={stored.failure} onRetry={stored.reload} />
+      <Failure sentence={storedDraft.failure} onRetry={storedDraft.reload} />
       {isEditing ? (
         <Field
           ref={box}
@@ -114,7 +114,7 @@ function DraftForm({ filename, onClose }: { filename: string | undefined; onClos
           onChange={(content) => set({ content })}
         />
       ) : (
-        stored.data && <PrintedPage text={values.content} />
+        storedDraft.data && <PrintedPage text={values.content} />
       )}
     </EditorFrame>
   );

@@ -22,8 +22,8 @@ async function previewFile(file: string | undefined) {
     if ('readable' in preview) return { readable: preview };
     const texts = preview.manifest.collection?.texts ?? [];
     if (texts.length === 0) return { bundle: preview, holding: [] };
-    const held = await taleweft.series.alreadyHave(texts.map(({ contentHash }) => contentHash));
-    return { bundle: preview, holding: seriesHolding(texts, held) };
+    const heldTexts = await taleweft.series.alreadyHave(texts.map(({ contentHash }) => contentHash));
+    return { bundle: preview, holding: seriesHolding(texts, heldTexts) };
   } catch (failure) {
     throw new Error(unwrapIpcMessage(failure) || 'Could not read that bundle');
   }
@@ -34,9 +34,9 @@ export function ImportBundleDialog({ shelfCopy, onClose }: { shelfCopy?: ShelfCo
   const file = shelfCopy?.file;
   const [imported, setImported] = useState<Imported | null>(null);
   const { data, failure } = useRequest(async () => {
-    const read = await previewFile(file);
-    if (!read) onClose();
-    return read;
+    const preview = await previewFile(file);
+    if (!preview) onClose();
+    return preview;
   }, [file]);
 
   function close(): void {

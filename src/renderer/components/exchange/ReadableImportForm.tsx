@@ -42,7 +42,7 @@ export function ReadableImportForm({
   const remedy = needsUpdate
     ? 'A newer Taleweft made it: update this one'
     : `Fix ${problems.length === 1 ? 'this line' : 'these lines'}`;
-  const waiting = surprises.length === 1 ? 'One thing' : `${surprises.length} things`;
+  const things = surprises.length === 1 ? 'One thing' : `${surprises.length} things`;
   return (
     <FormDialog
       {...frame}
@@ -67,7 +67,7 @@ export function ReadableImportForm({
       {isSound && surprises.length > 0 && (
         <Callout
           tone="accent"
-          title={`${waiting} in this file will wait for your approval in Ingestion Review. Approve, rename or reject each one there.`}
+          title={`${things} in this file will wait for your approval in Ingestion Review. Approve, rename or reject each one there.`}
         >
           <Lines lines={surprises.map(surpriseLine)} />
         </Callout>

@@ -30,11 +30,11 @@ const TITLE = 'Save as a collection';
 const LICENSES = COLLECTION_LICENSES.map((value) => ({ value, label: value, note: LICENSE_MEANING[value] }));
 
 function readLine({ models, reads, texts }: SeriesReadFacts): string {
-  const read =
+  const origin =
     models.length === 0
       ? 'No read is recorded for this series, so this collection names no model.'
       : `Read by ${listWords(models)}, in ${counted(reads.length, 'read')}.`;
-  return `${read} It holds ${counted(texts.length, 'text')}.`;
+  return `${origin} It holds ${counted(texts.length, 'text')}.`;
 }
 
 export function SaveCollectionDialog({ series, onClose }: { series: SeriesRecord; onClose(): void }) {

@@ -36,9 +36,9 @@ function holdsLine(readable: number, unreadable: number): string {
 
 /** What an opened shelf holds, and the way to install it. */
 export function ShelfPanel({ opened, onDialogClosed }: { opened: OpenedShelf; onDialogClosed(): void }) {
-  const { shelf, read, have } = opened;
-  const entries = read.ok ? read.entries : [];
-  const unreadable = read.ok ? read.unreadable : [];
+  const { shelf, read: index, have } = opened;
+  const entries = index.ok ? index.entries : [];
+  const unreadable = index.ok ? index.unreadable : [];
   const search = useListSearch(entries, searchedIn, { one: 'collection', many: 'collections' });
   const showDialog = useSeriesDialogs(({ show }) => show);
   const [lastFetched, setLastFetched] = useState<string | null>(null);
@@ -50,8 +50,8 @@ export function ShelfPanel({ opened, onDialogClosed }: { opened: OpenedShelf; on
   });
 
   return (
-    <Section title={`On the shelf ${shelf.address}`} note={read.ok && holdsLine(entries.length, unreadable.length)}>
-      {!read.ok && <Failure sentence={read.detail ? `${read.sentence} (${read.detail})` : read.sentence} />}
+    <Section title={`On the shelf ${shelf.address}`} note={index.ok && holdsLine(entries.length, unreadable.length)}>
+      {!index.ok && <Failure sentence={index.detail ? `${index.sentence} (${index.detail})` : index.sentence} />}
       {entries.length > SEARCH_OVER && (
         <ListSearch
           {...search.box}

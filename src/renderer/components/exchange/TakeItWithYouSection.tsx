@@ -25,15 +25,15 @@ export function TakeItWithYouSection() {
   }
   const bundle = useAction(async ({ id, name }: SeriesRecord) => {
     forgetLastExport();
-    const written = await taleweft.series.exportBundle(id);
-    if (!('cancelled' in written)) setNote(bundleNote(name, written));
-    return written;
+    const outcome = await taleweft.series.exportBundle(id);
+    if (!('cancelled' in outcome)) setNote(bundleNote(name, outcome));
+    return outcome;
   }, 'Export');
   const readable = useAction(async ({ id, name }: SeriesRecord) => {
     forgetLastExport();
-    const written = await taleweft.series.exportReadable(id);
-    if (!('cancelled' in written)) setNote(readableNote(name, written));
-    return written;
+    const outcome = await taleweft.series.exportReadable(id);
+    if (!('cancelled' in outcome)) setNote(readableNote(name, outcome));
+    return outcome;
   }, 'Export');
 
   const onSeries = (hint: string, act: (open: SeriesRecord) => unknown) =>

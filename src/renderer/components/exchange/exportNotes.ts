@@ -10,8 +10,8 @@ export const shortBundleNote = (name: string, bundle: BundleExportOutcome): stri
   `Exported “${name}” — ${filesAndSize(bundle)}`;
 
 export function bundleNote(name: string, bundle: BundleExportOutcome): string {
-  const held = (table: string): string => bundleCountLabel(table, bundle.counts[table] ?? 0);
-  return `Exported “${name}”: ${filesAndSize(bundle)}, to ${bundle.destFile}. It holds ${held('chapters')}, ${held('record_saves')} and ${held('entity_images')}.`;
+  const countOf = (table: string): string => bundleCountLabel(table, bundle.counts[table] ?? 0);
+  return `Exported “${name}”: ${filesAndSize(bundle)}, to ${bundle.destFile}. It holds ${countOf('chapters')}, ${countOf('record_saves')} and ${countOf('entity_images')}.`;
 }
 
 export function readableNote(name: string, { records, bytes, destFile }: ReadableExportOutcome): string {

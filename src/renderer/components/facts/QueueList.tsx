@@ -47,9 +47,9 @@ export function QueueList<Row extends { id: string }>({
   const tickableBefore = useRef(tickable);
   useEffect(() => {
     const staying = new Set(tickable.map(rowKey));
-    const gone = tickableBefore.current.map(rowKey).filter((id) => !staying.has(id) && selection.ids.has(id));
+    const goneIds = tickableBefore.current.map(rowKey).filter((id) => !staying.has(id) && selection.ids.has(id));
     tickableBefore.current = tickable;
-    if (gone.length > 0) selection.untick(gone);
+    if (goneIds.length > 0) selection.untick(goneIds);
   });
 
   function onKeyDown(event: KeyboardEvent): void {

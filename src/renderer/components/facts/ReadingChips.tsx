@@ -21,7 +21,7 @@ export function ReadingChips({ attribution }: { attribution: FactAttribution | n
   const chips = isUntraced
     ? [{ key: '', words: NO_READING_RECORDED, hint: undefined }]
     : readings.map((one) => ({ key: one.runId, words: attributionLabel(one), hint: modelsUsedText(one) }));
-  const others = chips.splice(SHOWN_READINGS);
+  const hiddenChips = chips.splice(SHOWN_READINGS);
   return (
     <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1 text-xs text-muted">
       {factStrengthPrefix(strength)}
@@ -30,9 +30,9 @@ export function ReadingChips({ attribution }: { attribution: FactAttribution | n
           {italic ? <i>{words}</i> : words}
         </Badge>
       ))}
-      {others.length > 0 && (
-        <Badge tone="muted" hint={others.map(({ words }) => words).join('\n')}>
-          {`and ${others.length} more`}
+      {hiddenChips.length > 0 && (
+        <Badge tone="muted" hint={hiddenChips.map(({ words }) => words).join('\n')}>
+          {`and ${hiddenChips.length} more`}
         </Badge>
       )}
       {completeness.partial && (

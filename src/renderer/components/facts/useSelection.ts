@@ -15,8 +15,8 @@ export function useSelection(): Selection {
     ids,
     replace: (chosen) => setIds(new Set(chosen)),
     untick(done) {
-      const gone = new Set(done);
-      setIds((last) => new Set([...last].filter((id) => !gone.has(id))));
+      const doneIds = new Set(done);
+      setIds((last) => new Set([...last].filter((id) => !doneIds.has(id))));
     },
   };
 }

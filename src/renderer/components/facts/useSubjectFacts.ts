@@ -10,12 +10,12 @@ type Ref = string | null | undefined;
 const useRulingCount = create(() => 0);
 const underWay = new Map<string, Promise<BibleFactsView>>();
 /** The answers that something on the page still holds. */
-const held = new Map<string, BibleFactsView>();
+const heldAnswers = new Map<string, BibleFactsView>();
 const keyOf = (kind: string, ref: Ref): string => `${kind} ${ref ?? ''}`;
 
 registerSeriesScopedStore('subjectFacts', () => {
   underWay.clear();
-  held.clear();
+  heldAnswers.clear();
 });
 
 /** After facts were ratified or moved in or out of canon: whoever shows or counts some reads them again. */
@@ -27,8 +27,8 @@ export function noteFactsRuled(): void {
 /** A main character has thousands of facts, and an editor asks for them in several places at once. */
 function readFacts(kind: string, ref: string): Promise<BibleFactsView> {
   const key = keyOf(kind, ref);
-  const begun = underWay.get(key);
-  if (begun) return begun;
+  const earlierRequest = underWay.get(key);
+  if (earlierRequest) return earlierRequest;
   const request = taleweft.bible.assembleFacts(kind, ref).finally(() => {
     if (underWay.get(key) === request) underWay.delete(key);
   });
@@ -51,10 +51,10 @@ export function useSubjectFacts(subjectKind: string, subjectRef: Ref): Request<B
   const { data } = request;
   useEffect(() => {
     if (!data) return;
-    held.set(key, data);
-    return () => void held.delete(key);
+    heldAnswers.set(key, data);
+    return () => void heldAnswers.delete(key);
   }, [key, data]);
-  return { ...request, data: data ?? held.get(key) ?? null };
+  return { ...request, data: data ?? heldAnswers.get(key) ?? null };
 }
 
 export const useUnratifiedCount = (subjectKind: string, subjectRef: Ref): number =>

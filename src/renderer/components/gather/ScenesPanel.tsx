@@ -172,9 +172,9 @@ export function ScenesPanel({
       loadingWords="Reading scenes…"
       failurePrefix={`Could not read this ${subjectWord}'s scenes — so this is NOT a statement that it has none.\n`}
     >
-      {(found) => (
+      {(subjectScenes) => (
         <>
-          {scenesCount(found) === 0 ? unattached : attachments(found)}
+          {scenesCount(subjectScenes) === 0 ? unattached : attachments(subjectScenes)}
           <Stack>
             <Loaded request={addOptions}>
               {(options) => <AddToScene subjectWord={subjectWord} options={options} busy={addBusy} onAdd={onAdd} />}

@@ -37,10 +37,10 @@ export function BringBackPane({ kind, subjectRef, onDone }: WayBack) {
             {preview.changes.length === 1 ? 'This comes back:' : `These ${preview.changes.length} come back:`}
           </Note>
           <FieldRows
-            rows={preview.changes.map(({ field, then }) => ({
+            rows={preview.changes.map(({ field, then: valueThen }) => ({
               field,
               label: fieldLabel(kind, field),
-              values: [<Value key={field} v={then} selfName={subjectRef} />],
+              values: [<Value key={field} v={valueThen} selfName={subjectRef} />],
             }))}
           />
           <LeftOut title="Does not come back:" kind={kind} preview={preview} order={['ties', 'pictures', 'fields']} />

@@ -21,21 +21,21 @@ interface Shown {
   /** The entry written just before it. */
   prev: RecordSave | undefined;
   /** Null when the record is gone. */
-  now: SavedForm | null;
+  snapshotNow: SavedForm | null;
 }
 
 const nameAt = ({ snapshot: { name } }: RecordSave, nameNow: string): string =>
   typeof name === 'string' ? name : nameNow;
 
-export function EntryDetail({ onBack, onRestored, ...shown }: Shown & { onBack(): void; onRestored?(): void }) {
-  const { kind, subjectRef, entry, now } = shown;
+export function EntryDetail({ onBack, onRestored, ...props }: Shown & { onBack(): void; onRestored?(): void }) {
+  const { kind, subjectRef, entry, snapshotNow } = props;
   const { blurb, isNote } = entryLabel(entry);
   const [mode, setMode] = useState('stood');
   const tabs: Tab[] = [
-    { id: 'stood', label: 'As it stood', content: <AsItStood {...shown} /> },
-    { id: 'compare', label: 'Compare with now', content: <ComparedWithNow {...shown} /> },
+    { id: 'stood', label: 'As it stood', content: <AsItStood {...props} /> },
+    { id: 'compare', label: 'Compare with now', content: <ComparedWithNow {...props} /> },
   ];
-  if (!isNote && now) {
+  if (!isNote && snapshotNow) {
     const pane = <RestorePane {...{ kind, subjectRef, entry, onRestored }} onCancel={() => setMode('stood')} />;
     tabs.push({ id: 'restore', label: 'Restore this save', content: pane, transient: true });
   }
@@ -65,7 +65,7 @@ function AsItStood({ kind, subjectRef, entry, prev }: Shown) {
     const value = (
       <>
         <Value v={snapshot[field]} selfName={selfName} field={field} />
-        {isChanged && <ListDiff before={prev?.snapshot[field]} after={snapshot[field]} selfName={selfName} />}
+        {isChanged && <ListDiff from={prev?.snapshot[field]} to={snapshot[field]} selfName={selfName} />}
       </>
     );
     return {
@@ -96,15 +96,15 @@ const MarkedLabel = ({ label, hint }: { label: string; hint: string | false }) =
   </span>
 );
 
-function ComparedWithNow({ kind, subjectRef, entry, now }: Shown) {
-  if (!now) return <Note>This record no longer exists, so there is nothing to compare with.</Note>;
-  const { differ, same } = compareWithNow(entry.snapshot, now);
+function ComparedWithNow({ kind, subjectRef, entry, snapshotNow }: Shown) {
+  if (!snapshotNow) return <Note>This record no longer exists, so there is nothing to compare with.</Note>;
+  const { differ, same: sameCount } = compareWithNow(entry.snapshot, snapshotNow);
   if (differ.length === 0) return <Note>This entry is the same as the record now.</Note>;
   const nameThen = nameAt(entry, subjectRef);
   return (
     <>
       <FieldChanges kind={kind} changes={differ} thenHead="THEN" nameThen={nameThen} nameNow={subjectRef} />
-      <Note>{`${same} other ${same === 1 ? 'field is' : 'fields are'} the same.`}</Note>
+      <Note>{`${sameCount} other ${sameCount === 1 ? 'field is' : 'fields are'} the same.`}</Note>
     </>
   );
 }

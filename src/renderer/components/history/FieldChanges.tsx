@@ -17,12 +17,12 @@ export function FieldChanges({
   nameThen: string;
   nameNow: string;
 }) {
-  const rows = changes.map(({ field, then, now }) => ({
+  const rows = changes.map(({ field, then: valueThen, now: valueNow }) => ({
     field,
     label: fieldLabel(kind, field),
     values: [
-      <Value key="then" v={then} selfName={nameThen} field={field} />,
-      <Value key="now" v={now} selfName={nameNow} field={field} />,
+      <Value key="then" v={valueThen} selfName={nameThen} field={field} />,
+      <Value key="now" v={valueNow} selfName={nameNow} field={field} />,
     ],
   }));
   return <FieldRows heads={['FIELD', thenHead, 'NOW']} rows={rows} />;

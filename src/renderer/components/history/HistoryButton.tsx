@@ -59,10 +59,10 @@ function Overlay({
   onClose(): void;
   children: ReactNode;
 }) {
-  const back = useRef<HTMLButtonElement>(null);
+  const backButton = useRef<HTMLButtonElement>(null);
   // The mark tells the editor that it is covered, and `page.css` to keep pointer and Tab key from what lies beneath.
   useLayoutEffect(() => {
-    back.current?.focus();
+    backButton.current?.focus();
     host.dataset.historyOpen = '1';
     return () => {
       delete host.dataset.historyOpen;
@@ -75,7 +75,7 @@ function Overlay({
     <section aria-label={title} data-history className="absolute inset-0 z-raised flex flex-col">
       <div className="flex items-center justify-between gap-4 border-b border-border px-6 py-4">
         <h2 className="truncate text-xl font-semibold text-text-strong">{title}</h2>
-        <Button ref={back} onClick={onClose}>
+        <Button ref={backButton} onClick={onClose}>
           Back to editing
         </Button>
       </div>

@@ -32,7 +32,7 @@ export function HistoryPanel(props: HistoryPanelProps) {
 }
 
 function Entries({ kind, subjectRef, deleted, onRestored, history }: HistoryPanelProps & { history: RecordHistory }) {
-  const { entries, now } = history;
+  const { entries, now: snapshotNow } = history;
   const [opened, setOpened] = useState<RecordSave | null>(null);
 
   // The list is only hidden meanwhile, so that the way back leads to the same row under the same filter.
@@ -57,7 +57,7 @@ function Entries({ kind, subjectRef, deleted, onRestored, history }: HistoryPane
           subjectRef={subjectRef}
           entry={opened}
           prev={entries[entries.indexOf(opened) - 1]}
-          now={deleted ? null : now}
+          snapshotNow={deleted ? null : snapshotNow}
           onBack={() => setOpened(null)}
           onRestored={onRestored}
         />

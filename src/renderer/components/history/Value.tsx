@@ -13,9 +13,9 @@ export const ValueText = ({ text }: { text: string }) => (
 
 /** One field of a saved record. */
 export function Value({ v, selfName, field }: { v: unknown; selfName: string; field?: string }) {
-  const shown = shownValue(v, selfName, field);
-  if (shown.kind !== 'list') return <ValueText text={shown.kind === 'text' ? shown.text : ''} />;
-  return <Bullets items={shown.items} className="font-serif text-text-strong" />;
+  const display = shownValue(v, selfName, field);
+  if (display.kind !== 'list') return <ValueText text={display.kind === 'text' ? display.text : ''} />;
+  return <Bullets items={display.items} className="font-serif text-text-strong" />;
 }
 
 export const Bullets = ({ items, className }: { items: string[]; className: string }) => (
@@ -28,8 +28,8 @@ export const Bullets = ({ items, className }: { items: string[]; className: stri
 );
 
 /** What a save did to a list. */
-export function ListDiff({ before, after, selfName }: { before: unknown; after: unknown; selfName: string }) {
-  const { added = [], removed = [], changed = [] } = listChanges(before, after, selfName) ?? {};
+export function ListDiff({ from, to, selfName }: { from: unknown; to: unknown; selfName: string }) {
+  const { added = [], removed = [], changed = [] } = listChanges(from, to, selfName) ?? {};
   const lines = [
     ...added.map((text) => ({ look: TONE_TEXT.success, words: `+ Added: ${text}` })),
     ...removed.map((text) => ({ look: TONE_TEXT.danger, words: `− Removed: ${text}` })),

@@ -83,7 +83,7 @@ function ContestedField({ field, choice, onChange, disabled }: ChoosingProps & {
     keep: `“${shortContestedValue(keepValue)}” — from “${choice.keep}”, this record`,
     absorb: `“${shortContestedValue(absorbValue)}” — from “${choice.absorb}”`,
   };
-  const others = choice.prefer.filter((preferred) => preferred !== column);
+  const otherColumns = choice.prefer.filter((preferred) => preferred !== column);
   return (
     <Radios
       label={
@@ -98,7 +98,7 @@ function ContestedField({ field, choice, onChange, disabled }: ChoosingProps & {
         note: side === suggested && <SuggestedTag why={why} />,
       }))}
       value={choice.prefer.includes(column) ? 'absorb' : 'keep'}
-      onChange={(side) => onChange({ prefer: side === 'absorb' ? [...others, column] : others })}
+      onChange={(side) => onChange({ prefer: side === 'absorb' ? [...otherColumns, column] : otherColumns })}
       disabled={disabled}
     />
   );

@@ -62,15 +62,15 @@ function useAbsorbableNames({ kind, currentName, candidates }: AbsorbProps) {
   const records = useOtherNames(candidates, currentName);
   const { data: unrowed } = useRequest(() => taleweft.writing.listUnrowedRefs(kind), [kind]);
   return useMemo(() => {
-    const one = SUBJECT_NOUN[kind];
+    const noun = SUBJECT_NOUN[kind];
     const withoutRecord = (unrowed ?? [])
       .filter(({ ref }) => ref !== currentName)
       .map(({ ref, stamps }) => ({
         value: ref,
         label: `${ref} (${counted(stamps, 'scene')})`,
-        group: `Names the story uses with no ${one} record yet`,
+        group: `Names the story uses with no ${noun} record yet`,
       }));
-    return [...withoutRecord, ...records.map((record) => ({ ...record, group: `Existing ${one} records` }))];
+    return [...withoutRecord, ...records.map((record) => ({ ...record, group: `Existing ${noun} records` }))];
   }, [kind, currentName, records, unrowed]);
 }
 
@@ -79,17 +79,17 @@ function AbsorbForm(props: AbsorbProps & { initialOther: string; close(): void }
   const names = useAbsorbableNames(props);
   const [chosen, setChosen] = useState({ absorb: initialOther, name: '', prefer: [] as string[] });
   const choice: AbsorbChoice = { keep, ...chosen };
-  const { absorb: other, name: survivor, prefer } = chosen;
+  const { absorb: otherName, name: survivor, prefer } = chosen;
 
-  const asked = useRequest(
+  const previewRequest = useRequest(
     async () =>
-      other
-        ? taleweft.writing.previewAbsorb(kind, { keep, absorb: other, prefer, ...(survivor && { name: survivor }) })
+      otherName
+        ? taleweft.writing.previewAbsorb(kind, { keep, absorb: otherName, prefer, ...(survivor && { name: survivor }) })
         : null,
-    [kind, keep, other],
+    [kind, keep, otherName],
     [survivor],
   );
-  const preview = asked.failure ? null : asked.data;
+  const preview = previewRequest.failure ? null : previewRequest.data;
   const mayClose = useMayCloseEditor(keep);
   const absorb = useAction(async () => (await mayClose()) && onAbsorb(choice).then(close));
 
@@ -103,7 +103,7 @@ function AbsorbForm(props: AbsorbProps & { initialOther: string; close(): void }
     disabled: absorb.busy,
     onChange: (part: Partial<AbsorbChoice>) => setChosen({ ...chosen, ...part }),
   };
-  const nextStep = other ? 'Choose which name survives' : 'Choose a name above first';
+  const nextStep = otherName ? 'Choose which name survives' : 'Choose a name above first';
   return (
     <>
       <Note tone="plain">
@@ -113,7 +113,7 @@ function AbsorbForm(props: AbsorbProps & { initialOther: string; close(): void }
         label="The other name:"
         none="— choose a name —"
         options={names}
-        value={other}
+        value={otherName}
         onChange={chooseOther}
         disabled={absorb.busy}
       />
@@ -124,17 +124,21 @@ function AbsorbForm(props: AbsorbProps & { initialOther: string; close(): void }
           <CitedNames preview={preview} choice={choice} />
           {preview.contested.length > 0 && <ContestedFields preview={preview} {...choosing} />}
           {preview.contested.length > 0 && onDeclarePersona && (
-            <PersonaOffer anchor={keep} other={other} onDeclare={(persona) => onDeclarePersona(persona).then(close)} />
+            <PersonaOffer
+              anchor={keep}
+              face={otherName}
+              onDeclare={(persona) => onDeclarePersona(persona).then(close)}
+            />
           )}
           {preview.fillable.length > 0 && (
             <Note>
-              {`Filled in from “${other}” (this record has nothing there): ${preview.fillable.map(({ column }) => fieldLabel(column)).join(', ')}.`}
+              {`Filled in from “${otherName}” (this record has nothing there): ${preview.fillable.map(({ column }) => fieldLabel(column)).join(', ')}.`}
             </Note>
           )}
           {survivor && <Note tone="plain">{absorbSummary(kind, choice, preview)}</Note>}
         </>
       )}
-      <Failure sentence={absorb.failure ?? asked.failure} />
+      <Failure sentence={absorb.failure ?? previewRequest.failure} />
       <Toolbar>
         <Button
           tone="warning"

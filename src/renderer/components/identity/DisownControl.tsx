@@ -53,7 +53,7 @@ export function DisownControl({ hasRecord = true, ...props }: DisownProps) {
 
 function DisownForm({ kind, currentName, candidates, onDisown, hasRecord, close }: DisownProps & { close(): void }) {
   const { notA, real } = DISOWN_WORDS[kind];
-  const others = useOtherNames(candidates, currentName);
+  const otherNames = useOtherNames(candidates, currentName);
   const [keep, setKeep] = useState('');
   const [take, setTake] = useState<string[]>([]);
   const [reason, setReason] = useState('');
@@ -63,12 +63,12 @@ function DisownForm({ kind, currentName, candidates, onDisown, hasRecord, close 
 
   const request = { disown: currentName, ...(keep && { keep }), take, reason };
   // The rows stay while a tick or a letter is answered; they would otherwise vanish under the author's hand.
-  const asked = useRequest(
+  const previewRequest = useRequest(
     () => taleweft.writing.previewDisown(kind, request),
     [kind, currentName, keep, hasReason],
     [take, reason],
   );
-  const preview = asked.failure ? null : asked.data;
+  const preview = previewRequest.failure ? null : previewRequest.data;
   const disown = useAction(
     async () => (await mayClose()) && onDisown({ ...request, reason: reason.trim() }).then(close),
   );
@@ -91,7 +91,7 @@ function DisownForm({ kind, currentName, candidates, onDisown, hasRecord, close 
             </>
           }
           none="— keep nothing, this record was made up —"
-          options={others}
+          options={otherNames}
           value={keep}
           onChange={chooseKeep}
           disabled={disown.busy}
@@ -119,7 +119,7 @@ function DisownForm({ kind, currentName, candidates, onDisown, hasRecord, close 
           ))}
         </Stack>
       )}
-      <Failure sentence={disown.failure ?? asked.failure} />
+      <Failure sentence={disown.failure ?? previewRequest.failure} />
       <Stack>
         <Toolbar>
           <Button

@@ -20,14 +20,14 @@ interface MergeIntoProps {
 
 /** Folds the open record into another of its kind. */
 export function MergeIntoControl(props: MergeIntoProps) {
-  const one = SUBJECT_NOUN[props.kind];
+  const noun = SUBJECT_NOUN[props.kind];
   const isAlone = props.candidates.every((name) => name === props.currentName);
   return (
     <ControlBox
       tone="warning"
-      label={`Merge into another ${one}…`}
+      label={`Merge into another ${noun}…`}
       hint={
-        isAlone ? `There is no another ${one} to merge into yet.` : `Fold this ${one} into another ${one} you choose`
+        isAlone ? `There is no another ${noun} to merge into yet.` : `Fold this ${noun} into another ${noun} you choose`
       }
       disabled={isAlone}
     >
@@ -37,20 +37,20 @@ export function MergeIntoControl(props: MergeIntoProps) {
 }
 
 function MergeForm({ kind, currentName, candidates, onMerge, close }: MergeIntoProps & { close(): void }) {
-  const one = SUBJECT_NOUN[kind];
-  const others = useOtherNames(candidates, currentName);
+  const noun = SUBJECT_NOUN[kind];
+  const otherNames = useOtherNames(candidates, currentName);
   const [target, setTarget] = useState('');
   const mayClose = useMayCloseEditor(currentName);
   const merge = useAction(async () => (await mayClose()) && onMerge(currentName, target).then(close));
   return (
     <>
       <Note tone="plain">
-        {`Fold “${currentName}” into another ${one} — use this when you know they are the same ${one} and the app has not spotted it.`}
+        {`Fold “${currentName}” into another ${noun} — use this when you know they are the same ${noun} and the app has not spotted it.`}
       </Note>
       <NameChoice
         label={`Merge “${currentName}” into:`}
-        none={`— choose a ${one} —`}
-        options={others}
+        none={`— choose a ${noun} —`}
+        options={otherNames}
         value={target}
         onChange={setTarget}
         disabled={merge.busy}

@@ -13,25 +13,25 @@ import { Note } from '../shared/status/Note';
 
 export interface PersonaDeclaration {
   anchor: string;
-  other: string;
+  face: string;
   reason: string;
 }
 
 /** The other answer to two characters that disagree: they are meant to, being two faces of one person. */
 export function PersonaOffer({
   anchor,
-  other,
+  face,
   onDeclare,
 }: {
   anchor: string;
-  other: string;
+  face: string;
   onDeclare(declaration: PersonaDeclaration): Promise<unknown>;
 }) {
   const [why, setWhy] = useState('');
   const [confirming, setConfirming] = useState(false);
   const reason = why.trim();
   useUnsavedPart(reason !== '', { storedApart: 'a note on two faces that were not recorded' });
-  const declare = useAction(() => onDeclare({ anchor, other, reason }));
+  const declare = useAction(() => onDeclare({ anchor, face, reason }));
 
   function write(text: string): void {
     setWhy(text);
@@ -39,7 +39,7 @@ export function PersonaOffer({
   }
 
   const hint = reason
-    ? `Record that “${anchor}” and “${other}” are one person wearing two faces`
+    ? `Record that “${anchor}” and “${face}” are one person wearing two faces`
     : 'Say what this other face is first — the record is the point';
   return (
     <fieldset className="min-w-0 space-y-4 border-y border-border py-5">
@@ -61,7 +61,7 @@ export function PersonaOffer({
       </Stack>
       <div>
         <Note tone="plain">Read what the manuscript actually says about each of them:</Note>
-        {[anchor, other].map((name) => (
+        {[anchor, face].map((name) => (
           <Fold key={name} title={`“${name}”`}>
             <FactProvenancePanel
               subjectKind="character"
@@ -72,7 +72,7 @@ export function PersonaOffer({
         ))}
       </div>
       <Field
-        label={`What is “${other}” to “${anchor}”? (required)`}
+        label={`What is “${face}” to “${anchor}”? (required)`}
         lines={3}
         placeholder="A disguise he wears to move through the city unrecognised…"
         value={why}
@@ -90,7 +90,7 @@ export function PersonaOffer({
             busy={declare.busy && 'Recording…'}
             onClick={({ detail: clicks }) => (confirming && clicks < 2 ? void declare.run() : setConfirming(true))}
           >
-            {confirming ? `Yes — “${anchor}” and “${other}” are one person` : 'Record them as two faces of one person…'}
+            {confirming ? `Yes — “${anchor}” and “${face}” are one person` : 'Record them as two faces of one person…'}
           </Button>
           {confirming && (
             <Button tone="quiet" disabled={declare.busy} onClick={() => setConfirming(false)}>

@@ -10,14 +10,14 @@ import { WhileYouWait } from './WhileYouWait';
 /** The background tasks, one card each, whatever page or series is open. They stand under the page and cover nothing. */
 export function ActivityIndicator() {
   const { tasks, dismiss } = useTasks();
-  const [now, setNow] = useState(Date.now);
+  const [time, setTime] = useState(Date.now);
   const [logged, setLogged] = useState<TaskRecord | null>(null);
   const [explained, setExplained] = useState<TaskKind | null>(null);
 
   const anyRunning = tasks.some(({ state }) => state === 'running');
   useEffect(() => {
     if (!anyRunning) return;
-    const clock = setInterval(() => setNow(Date.now()), 1000);
+    const clock = setInterval(() => setTime(Date.now()), 1000);
     return () => clearInterval(clock);
   }, [anyRunning]);
 
@@ -33,7 +33,7 @@ export function ActivityIndicator() {
             <ErrorBoundary key={task.id} name="This task" resetKey={task}>
               <TaskCard
                 task={task}
-                now={now}
+                time={time}
                 onDismiss={() => dismiss(task.id)}
                 onExplain={() => setExplained(task.kind)}
                 onLog={() => setLogged(task)}

@@ -24,9 +24,9 @@ export function PanelResizer({
 
   /** Less than the author's width where the window has no room for that. */
   function drawnRem(handle: HTMLElement): number {
-    const chosen = readPanelWidth(panel);
-    const drawn = (handle.parentElement?.getBoundingClientRect().width ?? 0) / pxPerRem();
-    return drawn > 0 && drawn < chosen - 0.1 ? drawn : chosen;
+    const chosenRem = readPanelWidth(panel);
+    const shownRem = (handle.parentElement?.getBoundingClientRect().width ?? 0) / pxPerRem();
+    return shownRem > 0 && shownRem < chosenRem - 0.1 ? shownRem : chosenRem;
   }
 
   function settle(desiredRem: number): number {
@@ -47,33 +47,33 @@ export function PanelResizer({
     const handle = press.currentTarget;
     const startRem = drawnRem(handle);
     const outwards = edge === 'right' ? 1 : -1;
-    let settled = startRem;
+    let newRem = startRem;
     const follow = (move: globalThis.PointerEvent): void => {
-      settled = settle(startRem + (outwards * (move.clientX - press.clientX)) / pxPerRem());
+      newRem = settle(startRem + (outwards * (move.clientX - press.clientX)) / pxPerRem());
     };
-    const ended = new AbortController();
+    const listening = new AbortController();
     const release = (): void => {
-      ended.abort();
+      listening.abort();
       if (handle.hasPointerCapture(press.pointerId)) handle.releasePointerCapture(press.pointerId);
-      commit(settled);
+      commit(newRem);
     };
     handle.setPointerCapture(press.pointerId);
-    handle.addEventListener('pointermove', follow, ended);
-    handle.addEventListener('pointerup', release, ended);
-    handle.addEventListener('pointercancel', release, ended);
+    handle.addEventListener('pointermove', follow, listening);
+    handle.addEventListener('pointerup', release, listening);
+    handle.addEventListener('pointercancel', release, listening);
   }
 
   function press(event: KeyboardEvent<HTMLElement>): void {
     const current = drawnRem(event.currentTarget);
-    const wanted = new Map([
+    const desiredRem = new Map([
       ['ArrowLeft', current - KEY_STEP_REM],
       ['ArrowRight', current + KEY_STEP_REM],
       ['Home', minRem],
       ['End', maxRem],
     ]).get(event.key);
-    if (wanted === undefined) return;
+    if (desiredRem === undefined) return;
     event.preventDefault();
-    commit(settle(wanted));
+    commit(settle(desiredRem));
   }
 
   return (

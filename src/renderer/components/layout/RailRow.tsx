@@ -5,13 +5,13 @@ export function RailRow({
   current,
   children,
   className = '',
-  ...rest
+  ...buttonProps
 }: ComponentProps<'button'> & { current: boolean | 'page' }) {
   return (
     <button
       type="button"
       aria-current={current || undefined}
-      {...rest}
+      {...buttonProps}
       className={`relative block w-full rounded-sm text-left text-sm hover:bg-border/40 hover:text-text-strong ${current ? 'font-semibold text-text-strong' : ''} ${className}`}
     >
       {current && <span className="absolute inset-y-0 -left-px w-[0.1875rem] bg-accent" />}

@@ -131,7 +131,7 @@ export function Sidebar() {
 function Group({ group: { id, label, defaultOpen }, counts }: { group: NavGroup; counts: NavCounts }) {
   const [open, setOpen] = useState(defaultOpen);
   const seriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
-  const waiting = open ? null : rollUpBadge(id, counts);
+  const waitingCount = open ? null : rollUpBadge(id, counts);
   return (
     <section className="pt-4">
       <button
@@ -145,7 +145,7 @@ function Group({ group: { id, label, defaultOpen }, counts }: { group: NavGroup;
           {open ? '▾' : '▸'}
         </span>
         {label}
-        {waiting !== null && <CountPill count={waiting} title={`${waiting} waiting inside ${label}`} />}
+        {waitingCount !== null && <CountPill count={waitingCount} title={`${waitingCount} waiting inside ${label}`} />}
       </button>
       <div id={`nav-group-${id}`} hidden={!open} className="ml-1.5 border-l border-border">
         {entriesInGroup(id).map((entry) => (

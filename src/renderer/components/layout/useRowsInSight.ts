@@ -25,9 +25,9 @@ export function useRowsInSight(rail: RefObject<HTMLElement | null>, isStowed: bo
     const list = rail.current?.querySelector('nav');
     const page = list?.querySelector('[aria-current=page]');
     if (!list) return;
-    const before = list.scrollTop;
+    const scrollBefore = list.scrollTop;
     const mustStay = page && isInSight(page, list);
     list.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' });
-    if (mustStay && !isInSight(page, list)) list.scrollTop = before;
+    if (mustStay && !isInSight(page, list)) list.scrollTop = scrollBefore;
   }, [activeBookId]);
 }

@@ -14,7 +14,7 @@ export interface ColumnTab<Id extends string> {
   badge?: { count: number; incomplete?: boolean } | undefined;
   content: ReactNode;
   /** It holds typing, and stays while another tab is open. */
-  kept?: boolean;
+  isKept?: boolean;
 }
 
 /** The column beside the globe or a local map. Every tab but the timeline's gets padding and scrolls. */
@@ -59,7 +59,7 @@ export function MapColumn<Id extends string>({
         <div className="max-h-[45%] shrink-0 space-y-2 overflow-y-auto border-b border-border p-3 empty:hidden">
           {above}
         </div>
-        {rows.flat().map(({ id, content, kept }) => (
+        {rows.flat().map(({ id, content, isKept }) => (
           <Tabs.Content
             key={id}
             value={id}
@@ -67,7 +67,7 @@ export function MapColumn<Id extends string>({
             hidden={id !== chosen}
             className={`relative min-h-0 grow basis-0 -outline-offset-2 ${id === TIMELINE_TAB ? '' : 'overflow-y-auto p-3'}`}
           >
-            {(id === chosen || kept) && <ErrorBoundary name="This tab">{content}</ErrorBoundary>}
+            {(id === chosen || isKept) && <ErrorBoundary name="This tab">{content}</ErrorBoundary>}
           </Tabs.Content>
         ))}
       </Tabs.Root>

@@ -17,12 +17,12 @@ export function useOpenGround(
   const [openGround, setOpenGround] = useState<{ where: Where; screen: Screen } | null>(null);
   if (openGround && !isOffered) setOpenGround(null);
 
-  const create = useAction(async (named: Named) => {
+  const create = useAction(async (place: Named) => {
     if (!openGround) return;
-    const { ok, reason, placeId } = await taleweft.map.createPlaceAtPoint({ ...named, ...openGround.where });
+    const { ok, reason, placeId } = await taleweft.map.createPlaceAtPoint({ ...place, ...openGround.where });
     if (!ok || !placeId) throw new Error(reason ?? 'That Location could not be created.');
     setOpenGround(null);
-    await onCreated({ placeId, name: named.name, reason });
+    await onCreated({ placeId, name: place.name, reason });
   });
 
   function handleOpenGroundClick(where: Where, screen: Screen): void {

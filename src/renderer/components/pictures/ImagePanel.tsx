@@ -91,7 +91,7 @@ export function ImagePanel({
   description: string;
   pictures: StagedImages;
 }) {
-  const { shown, removed, loaded, busy, error } = pictures;
+  const { entries, removed, loaded, busy, error } = pictures;
   return (
     <>
       <Note>{`${description}\nChanges here are kept when you Save; Cancel discards them.`}</Note>
@@ -105,9 +105,9 @@ export function ImagePanel({
           </Note>
         )}
       </div>
-      {loaded && shown.length === 0 && <Empty>No pictures yet.</Empty>}
+      {loaded && entries.length === 0 && <Empty>No pictures yet.</Empty>}
       <ol aria-label="Pictures" className="space-y-3 empty:hidden">
-        {shown.map((entry, at) => (
+        {entries.map((entry, at) => (
           <PictureRow key={entry.key} entry={entry} at={at} name={name} pictures={pictures} />
         ))}
       </ol>

@@ -57,19 +57,19 @@ function useStagedFiles() {
  */
 export function useStagedImages(kind: MergeSubjectKind, name: string | undefined) {
   const request = useRequest(async () => (name === undefined ? null : listPictures(kind, name)), [kind, name]);
-  const stored = request.data ?? [];
-  const [changed, setChanged] = useState<{ shown: PictureEntry[]; removed: PictureEntry[] }>();
-  const untouched = { shown: stored, removed: [] };
-  const { shown, removed } = changed ?? untouched;
+  const storedPictures = request.data ?? [];
+  const [stagedPictures, setStagedPictures] = useState<{ entries: PictureEntry[]; removed: PictureEntry[] }>();
+  const untouched = { entries: storedPictures, removed: [] };
+  const { entries, removed } = stagedPictures ?? untouched;
   const changeShown = (change: (last: PictureEntry[]) => PictureEntry[]): void =>
-    setChanged((last = untouched) => ({ ...last, shown: change(last.shown) }));
+    setStagedPictures((last = untouched) => ({ ...last, entries: change(last.entries) }));
 
   const files = useStagedFiles();
   async function stage(): Promise<unknown> {
     if (name === undefined) return;
     const answer = await taleweft.images.stage(kind, name);
     if (answer.cancelled) return answer;
-    const added = answer.staged.map(({ fileName, thumbUrl }) => ({
+    const newEntries = answer.staged.map(({ fileName, thumbUrl }) => ({
       key: files.note(fileName),
       fileName,
       thumbUrl,
@@ -77,34 +77,34 @@ export function useStagedImages(kind: MergeSubjectKind, name: string | undefined
       sourceNote: '',
       addedBy: 'human',
     }));
-    changeShown((last) => [...last, ...added]);
-    if (added.length > 0) say(`${counted(added.length, 'picture')} added, and not saved yet.`);
+    changeShown((last) => [...last, ...newEntries]);
+    if (newEntries.length > 0) say(`${counted(newEntries.length, 'picture')} added, and not saved yet.`);
     if (answer.refused.length > 0) throw new Error(refusalOf(answer.refused));
   }
   const adding = useAction(() => files.keepDuring(stage()));
 
   const having = (key: string) => (entry: PictureEntry) => entry.key === key;
   const without = (entries: PictureEntry[], key: string) => entries.filter((entry) => entry.key !== key);
-  const edits = imageEditsOf(shown, stored);
+  const edits = imageEditsOf(entries, storedPictures);
   useUnsavedPart(edits !== undefined);
 
   return {
-    shown,
+    entries,
     removed,
-    count: shown.length,
+    count: entries.length,
     loaded: request.data !== null,
     busy: adding.busy,
     error: request.failure ?? adding.failure,
     add: adding.run,
     remove(key: string): void {
-      const gone = shown.filter((entry) => entry.key === key && entry.id !== undefined);
-      setChanged({ shown: without(shown, key), removed: [...removed, ...gone] });
+      const goneEntries = entries.filter((entry) => entry.key === key && entry.id !== undefined);
+      setStagedPictures({ entries: without(entries, key), removed: [...removed, ...goneEntries] });
     },
     keep(key: string): void {
-      setChanged({ shown: [...shown, ...removed.filter(having(key))], removed: without(removed, key) });
+      setStagedPictures({ entries: [...entries, ...removed.filter(having(key))], removed: without(removed, key) });
     },
     moveTo(key: string, index: number): void {
-      if (index < 0 || index >= shown.length) return;
+      if (index < 0 || index >= entries.length) return;
       changeShown((last) => without(last, key).toSpliced(index, 0, ...last.filter(having(key))));
     },
     setText(key: string, text: Partial<Pick<PictureEntry, 'caption' | 'sourceNote'>>): void {

@@ -106,17 +106,17 @@ function useSameChapterAsHeader(chapterId: string | null, isRouted: boolean): vo
   useEffect(() => {
     const { activeChapterId, roster } = useProductionStore.getState();
     const { selectedChapterId, loadHistory } = useWritingStore.getState();
-    const named = roster.find((entry) => entry.chapterId === activeChapterId);
-    if (named && selectedChapterId === null && !isRouted) void loadHistory(named.chapterId);
+    const rosterEntry = roster.find((entry) => entry.chapterId === activeChapterId);
+    if (rosterEntry && selectedChapterId === null && !isRouted) void loadHistory(rosterEntry.chapterId);
   }, [isRouted]);
   useEffect(() => {
     if (chapterId) useProductionStore.getState().setActiveChapterId(chapterId);
   }, [chapterId]);
   useEffect(
     () =>
-      useProductionStore.subscribe(({ activeChapterId: chosen }, before) => {
+      useProductionStore.subscribe(({ activeChapterId: chosen }, oldState) => {
         const { selectedChapterId, loadHistory } = useWritingStore.getState();
-        if (chosen && chosen !== before.activeChapterId && chosen !== selectedChapterId) void loadHistory(chosen);
+        if (chosen && chosen !== oldState.activeChapterId && chosen !== selectedChapterId) void loadHistory(chosen);
       }),
     [],
   );

@@ -6,33 +6,33 @@ import { useWritingStore } from '../../stores/writingStore';
 import type { OpenEditor } from './roomActions';
 
 function editorOf(type: EditorBackedType, key: string, tab: string | null, lists: BibleLists): OpenEditor | undefined {
-  const named = <Row extends { name: string }>(rows: Row[]) => rows.find(({ name }) => name === key);
+  const findRecord = <Row extends { name: string }>(rows: Row[]) => rows.find(({ name }) => name === key);
   switch (type) {
     case 'character_profile': {
-      const record = named(lists.characters);
+      const record = findRecord(lists.characters);
       return record && { kind: 'character', record, tab: tab ?? undefined };
     }
     case 'location': {
-      const record = named(lists.locations);
+      const record = findRecord(lists.locations);
       return record && { kind: 'location', record };
     }
     case 'prop_profile': {
-      const record = named(lists.props);
+      const record = findRecord(lists.props);
       return record && { kind: 'prop', record };
     }
     case 'story_arc': {
-      const record = named(lists.storyArcs);
+      const record = findRecord(lists.storyArcs);
       return record && { kind: 'story_arc', record };
     }
     case 'secret': {
-      const record = named(lists.secrets);
+      const record = findRecord(lists.secrets);
       return record && { kind: type, record };
     }
     case 'series_bible':
       return lists.seriesBible ? { kind: type } : undefined;
     case 'role':
     case 'reference':
-      return named(type === 'role' ? lists.roles : lists.references) && { kind: type, name: key };
+      return findRecord(type === 'role' ? lists.roles : lists.references) && { kind: type, name: key };
     case 'draft':
       return lists.drafts.find(({ filename }) => filename === key) && { kind: type, name: key };
   }
@@ -66,8 +66,8 @@ export function useRecordLink(openEditor: (editor: OpenEditor) => void): { probl
       const editor = isEditorBacked(type) && editorOf(type, key, tab, store);
       if (editor) openEditor(editor);
       else setProblem(store.worldFailure ?? `Couldn't open ${type} "${key}" — not found in this series.`);
-      const others = [...params].filter(([name]) => name !== 'open' && name !== 'tab');
-      setParams(others, { replace: true });
+      const otherParams = [...params].filter(([name]) => name !== 'open' && name !== 'tab');
+      setParams(otherParams, { replace: true });
     }
     void follow(readRecordLink(open));
     return () => {

@@ -33,8 +33,8 @@ function startSearch(entityType: SearchEntityType | null, query: string): (() =>
     }
   }
   set({ status: 'searching' });
-  const waiting = setTimeout(() => void send(), DEBOUNCE_MS);
-  return () => clearTimeout(waiting);
+  const timer = setTimeout(() => void send(), DEBOUNCE_MS);
+  return () => clearTimeout(timer);
 }
 
 export function useSearch() {

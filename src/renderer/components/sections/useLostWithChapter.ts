@@ -13,12 +13,12 @@ async function readSuccession(chapterId: string): Promise<string> {
     taleweft.arrangement.list(section.bookId),
   ]);
   const { rootOf } = familiesIn(lineage);
-  const others = lineage.filter(({ id }) => id !== chapterId && rootOf(id) === rootOf(chapterId));
-  const heir = others.find(({ inBook }) => inBook);
+  const variants = lineage.filter(({ id }) => id !== chapterId && rootOf(id) === rootOf(chapterId));
+  const heir = variants.find(({ inBook }) => inBook);
   const holds = ({ slots }: Arrangement, id: string | undefined) => slots.some((slot) => slot.chapterId === id);
   const orders = arrangements.filter((one) => !one.isWorking && holds(one, chapterId) && !holds(one, heir?.id));
   const places = [...(section.inBook ? ['the book'] : []), ...orders.map(({ name }) => `“${name}”`)];
-  if (others.length === 0 || places.length === 0) return '';
+  if (variants.length === 0 || places.length === 0) return '';
   return ` In ${listWords(places)}, ${heir ? `“${heir.title}”` : 'no other variant'} takes its place.`;
 }
 

@@ -17,8 +17,8 @@ const exportedSentence = ({ documentCount, bibleFiles, destPath }: SeriesExportS
 /** Deletes a series that isn't open, once its name was typed. A copy can be saved first. */
 export function DeleteSeriesDialog({ series, onClose }: { series: SeriesRecord; onClose(): void }) {
   const { id, name } = series;
-  const { deleteSeries, exportSeries, series: all } = useSeriesStore();
-  const folder = folderOfNamesake(series, all);
+  const { deleteSeries, exportSeries, series: allSeries } = useSeriesStore();
+  const folder = folderOfNamesake(series, allSeries);
   const [typed, setTyped] = useState('');
   const [exported, setExported] = useState<SeriesExportSummary | null>(null);
 

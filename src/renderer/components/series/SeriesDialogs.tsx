@@ -6,29 +6,29 @@ import { CreateSeriesDialog } from './CreateSeriesDialog';
 import { DeleteSeriesDialog } from './DeleteSeriesDialog';
 
 export function SeriesDialogs() {
-  const { shown, close } = useSeriesDialogs();
-  if (!shown) return null;
+  const { dialog, close } = useSeriesDialogs();
+  if (!dialog) return null;
   // A dialog that was cancelled while it worked ends later, and another may stand there by then.
   const closeThis = (): void => {
-    close(shown);
-    if (shown.kind === 'import') shown.onClosed?.();
+    close(dialog);
+    if (dialog.kind === 'import') dialog.onClosed?.();
   };
   return (
     <DialogBoundary onClose={closeThis}>
-      <ShownDialog shown={shown} onClose={closeThis} />
+      <ShownDialog dialog={dialog} onClose={closeThis} />
     </DialogBoundary>
   );
 }
 
-function ShownDialog({ shown, onClose }: { shown: SeriesDialog; onClose(): void }) {
-  switch (shown.kind) {
+function ShownDialog({ dialog, onClose }: { dialog: SeriesDialog; onClose(): void }) {
+  switch (dialog.kind) {
     case 'delete':
-      return <DeleteSeriesDialog series={shown.series} onClose={onClose} />;
+      return <DeleteSeriesDialog series={dialog.series} onClose={onClose} />;
     case 'collection':
-      return <SaveCollectionDialog series={shown.series} onClose={onClose} />;
+      return <SaveCollectionDialog series={dialog.series} onClose={onClose} />;
     case 'import':
-      return <ImportBundleDialog shelfCopy={shown.shelfCopy} onClose={onClose} />;
+      return <ImportBundleDialog shelfCopy={dialog.shelfCopy} onClose={onClose} />;
     default:
-      return <CreateSeriesDialog mode={shown.kind} onClose={onClose} />;
+      return <CreateSeriesDialog mode={dialog.kind} onClose={onClose} />;
   }
 }

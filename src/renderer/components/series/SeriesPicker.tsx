@@ -14,8 +14,8 @@ import { Failure } from '../shared/status/Failure';
 import { ResultLine } from '../shared/status/ResultLine';
 import { folderOfNamesake } from './folderOfNamesake';
 
-function detailOf(series: SeriesRecord, all: readonly SeriesRecord[]): string {
-  const folder = folderOfNamesake(series, all);
+function detailOf(series: SeriesRecord, allSeries: readonly SeriesRecord[]): string {
+  const folder = folderOfNamesake(series, allSeries);
   return [series.description, folder && `stored in ${folder}`].filter(Boolean).join(' · ');
 }
 
@@ -39,9 +39,9 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
   const [exported, setExported] = useState<{ id: string; note?: string } | null>(null);
   const exporting = useAction(async ({ id, name }: SeriesRecord) => {
     setExported({ id });
-    const written = await taleweft.series.exportBundle(id);
-    if (!('cancelled' in written)) setExported({ id, note: shortBundleNote(name, written) });
-    return written;
+    const outcome = await taleweft.series.exportBundle(id);
+    if (!('cancelled' in outcome)) setExported({ id, note: shortBundleNote(name, outcome) });
+    return outcome;
   }, 'Export');
 
   const name = activeSeries?.name ?? 'No Series';
@@ -80,21 +80,21 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
               chosen={activeSeries?.id}
               renderRow={(one) => <RowText title={one.name} detail={detailOf(one, series)} />}
               onOpen={({ id }) => choose(() => openSeries(id))}
-              actions={(one) => (
+              actions={(record) => (
                 <>
                   <IconButton
                     small
-                    icon={exporting.busy && exported?.id === one.id ? '…' : '⤓'}
-                    disabled={exporting.busy && exported?.id !== one.id}
-                    label={`Export ${one.name} as a portable bundle`}
-                    onClick={() => exporting.run(one)}
+                    icon={exporting.busy && exported?.id === record.id ? '…' : '⤓'}
+                    disabled={exporting.busy && exported?.id !== record.id}
+                    label={`Export ${record.name} as a portable bundle`}
+                    onClick={() => exporting.run(record)}
                   />
                   <IconButton
                     small
                     icon="×"
-                    disabled={one.id === activeSeries?.id}
-                    label={one.id === activeSeries?.id ? 'Switch to another series first' : `Delete ${one.name}`}
-                    onClick={() => choose(() => showDialog({ kind: 'delete', series: one }))}
+                    disabled={record.id === activeSeries?.id}
+                    label={record.id === activeSeries?.id ? 'Switch to another series first' : `Delete ${record.name}`}
+                    onClick={() => choose(() => showDialog({ kind: 'delete', series: record }))}
                   />
                 </>
               )}

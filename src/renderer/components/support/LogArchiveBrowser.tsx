@@ -44,7 +44,7 @@ export function LogArchiveBrowser() {
               height="tall"
               rows={files}
               rowKey={({ fileName }) => fileName}
-              renderRow={(file) => <LogRow file={file} now={data.listedAt} />}
+              renderRow={(file) => <LogRow file={file} time={data.listedAt} />}
               onOpen={(file) => setOpened(file)}
             />
           </Section>
@@ -55,12 +55,12 @@ export function LogArchiveBrowser() {
   );
 }
 
-const LogRow = ({ file: { fileName, kind, series, bytes, modifiedAt }, now }: { file: LogFileRow; now: number }) => (
+const LogRow = ({ file: { fileName, kind, series, bytes, modifiedAt }, time }: { file: LogFileRow; time: number }) => (
   <>
     <span className="flex items-baseline gap-3">
       <span className="shrink-0 font-medium text-text-strong">{logKindLabel(kind)}</span>
       <span className="min-w-0 grow truncate font-serif">{series}</span>
-      <span className="shrink-0 text-sm text-muted tabular-nums">{`${logWhenLabel(modifiedAt, now)} · ${logSizeLabel(bytes)}`}</span>
+      <span className="shrink-0 text-sm text-muted tabular-nums">{`${logWhenLabel(modifiedAt, time)} · ${logSizeLabel(bytes)}`}</span>
     </span>
     <span title={fileName} className="block truncate text-xs text-muted">
       {fileName}

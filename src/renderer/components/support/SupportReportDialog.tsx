@@ -105,12 +105,12 @@ const WhatWillHappen = () => (
   </Note>
 );
 
-const WhatIsLeftToDo = ({ path, shown, mail }: Sent) => (
+const WhatIsLeftToDo = ({ path, shown: isShown, mail }: Sent) => (
   <>
     <Callout
       role="status"
       tone="success"
-      title={shown ? 'Saved. The folder is open with the file selected.' : 'Saved. You will find the file here:'}
+      title={isShown ? 'Saved. The folder is open with the file selected.' : 'Saved. You will find the file here:'}
     >
       <Code>{path}</Code>
     </Callout>

@@ -42,10 +42,10 @@ export function VariantsPanel(props: VariantsPanelProps) {
   const unlink = useAction(async (member: string) => {
     setNote(null);
     await unlinkFor(kind, subjectRef, member);
-    const left = await listFor(kind, subjectRef);
-    onVariantsChanged(left);
+    const variantsLeft = await listFor(kind, subjectRef);
+    onVariantsChanged(variantsLeft);
     setUnlinking(null);
-    if (left.includes(member)) throw new Error(stillLinkedLine(subjectRef, member, left));
+    if (variantsLeft.includes(member)) throw new Error(stillLinkedLine(subjectRef, member, variantsLeft));
     setNote(`"${member}" is no longer recorded as a variant of this ${kind}. Both still exist.`);
   });
 

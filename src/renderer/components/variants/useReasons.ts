@@ -16,9 +16,9 @@ export interface EditedReason {
 
 /** The reasons of all members of a group, read in one request. They are stored exactly as typed. */
 export function useReasons(axis: VariantAxis, names: string[], onSaved: (name: string) => void) {
-  const stored = useRequest(() => taleweft.variants.reasons(axis, names), [axis], [JSON.stringify(names)]);
+  const request = useRequest(() => taleweft.variants.reasons(axis, names), [axis], [JSON.stringify(names)]);
   const [drafts, setDrafts] = useState<ReadonlyMap<string, string>>(new Map());
-  const reasons = new Map(Object.entries(stored.data ?? {}));
+  const reasons = new Map(Object.entries(request.data ?? {}));
   // A draft ends when it is what is stored, so what the author types on during a save stays.
   const differing = [...drafts].filter(([name, text]) => text !== (reasons.get(name)?.reason ?? ''));
   if (differing.length < drafts.size) setDrafts(new Map(differing));
@@ -32,7 +32,7 @@ export function useReasons(axis: VariantAxis, names: string[], onSaved: (name: s
     if (readBack[name]?.reason !== text) {
       throw new Error('Saved without error, but the stored value did not come back. Nothing was recorded.');
     }
-    stored.reload();
+    request.reload();
     onSaved(name);
   });
 
@@ -49,5 +49,5 @@ export function useReasons(axis: VariantAxis, names: string[], onSaved: (name: s
     };
   }
 
-  return { reasonOf, failure: stored.failure && `Could not load recorded reasons: ${stored.failure}` };
+  return { reasonOf, failure: request.failure && `Could not load recorded reasons: ${request.failure}` };
 }

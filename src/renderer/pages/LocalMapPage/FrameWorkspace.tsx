@@ -50,8 +50,8 @@ export function FrameWorkspace({
 
   const [tab, setTab] = useState<Tab>('inspector');
   useAddressKeys((keys) => {
-    const asked = keys.get('tab');
-    if (asked === TIMELINE_TAB || asked === ATTENTION_TAB) setTab(asked);
+    const tabId = keys.get('tab');
+    if (tabId === TIMELINE_TAB || tabId === ATTENTION_TAB) setTab(tabId);
   });
 
   const c = useFrameChoreography({
@@ -99,7 +99,7 @@ export function FrameWorkspace({
         id: TIMELINE_TAB,
         label: 'Timeline',
         badge: { count: findingCount },
-        kept: ed.editorOpen,
+        isKept: ed.editorOpen,
         content: <TimelineTab key={frameId} {...{ reading, ed, board, findingCount }} onCentre={view.centreOn} />,
       },
       { id: 'vessels', label: 'Vessels', content: <VesselProposalPanel onPromoted={tools.handleVesselsPromoted} /> },

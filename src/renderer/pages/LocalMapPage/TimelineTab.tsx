@@ -27,7 +27,7 @@ export function TimelineTab({
   onCentre(point: Point): void;
 }) {
   const { c } = ed;
-  const named = useNamedOnly(rereadMap);
+  const namedOnly = useNamedOnly(rereadMap);
   const [findingNote, setFindingNote] = useState<string | null>(null);
 
   const handleFocusFinding = ({ from, to }: FrameFinding) => onCentre([(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]);
@@ -39,7 +39,7 @@ export function TimelineTab({
   }
 
   return (
-    <MovementTab {...{ ed, named, findingNote }} findingCount={audit && findingCount} emptyNote={NOBODY_MOVES}>
+    <MovementTab {...{ ed, namedOnly, findingNote }} findingCount={audit && findingCount} emptyNote={NOBODY_MOVES}>
       <FrameContinuityAuditPanel
         audit={audit}
         board={board}

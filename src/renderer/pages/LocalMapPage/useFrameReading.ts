@@ -25,7 +25,7 @@ const BESIDE_THE_MAP: Part[] = ['audit', 'joinable', 'attention', 'played'];
 /** Everything that the page shows of the open frame. An answer that comes after a newer one, or for a frame that was left, is dropped. */
 export function useFrameReading(frameId: string | null, showFailure: (problem: unknown) => void) {
   const visit = useMemo(() => ({ frameId, isOver: false, asked: 0, shown: new Map<Part, number>() }), [frameId]);
-  const [held, setHeld] = useState({ visit, parts: UNREAD });
+  const [reading, setReading] = useState({ visit, parts: UNREAD });
 
   async function read(part: Part): Promise<void> {
     if (frameId === null || visit.isOver) return;
@@ -35,7 +35,7 @@ export function useFrameReading(frameId: string | null, showFailure: (problem: u
       const answer = await READERS[part](frameId);
       if (visit.isOver || turn < (visit.shown.get(part) ?? 0)) return;
       visit.shown.set(part, turn);
-      setHeld((last) => ({ visit, parts: { ...(last.visit === visit ? last.parts : UNREAD), [part]: answer } }));
+      setReading((last) => ({ visit, parts: { ...(last.visit === visit ? last.parts : UNREAD), [part]: answer } }));
     } catch (problem) {
       if (!visit.isOver) throw problem;
     }
@@ -56,16 +56,16 @@ export function useFrameReading(frameId: string | null, showFailure: (problem: u
   }, [visit]);
 
   return {
-    ...(held.visit === visit ? held.parts : UNREAD),
+    ...(reading.visit === visit ? reading.parts : UNREAD),
     /**
      * After a write, and after one that failed: only new places take a dragged marker back. It ends when the map is
      * drawn again, and answers whether it is; the rest follows. Failures go to the error line.
      */
     refresh(): Promise<boolean> {
-      const drawn = read('data');
+      const drawing = read('data');
       // The main process works on the audit while the page is still drawing.
       void readBesideTheMap();
-      return drawn.then(
+      return drawing.then(
         () => !visit.isOver,
         (problem) => {
           showFailure(problem);

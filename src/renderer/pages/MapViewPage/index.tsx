@@ -34,7 +34,7 @@ export function MapViewPage() {
     unplaced: { content: <MoversTab {...jobs} />, badge: { count: map.unplaced.length } },
     sources: { content: <SourcesTab {...jobs} /> },
     locations: { content: <LocationsTab {...jobs} /> },
-    timeline: { content: <TimelineTab {...jobs} />, kept: moverEd.editorOpen },
+    timeline: { content: <TimelineTab {...jobs} />, isKept: moverEd.editorOpen },
   };
 
   return (

@@ -55,8 +55,8 @@ export function useView(places: readonly MapPlace[]) {
   /** One of the kind `refused` is neutral, and also tells of a success. */
   const [notice, setNotice] = useState<RunOutcome | null>(null);
 
-  const setRightTab = (tab: RightTab, asked?: Partial<LocationsAsked>): void =>
-    setTab({ rightTab: tab, ...ALL_LOCATIONS, ...asked });
+  const setRightTab = (tab: RightTab, locations?: Partial<LocationsAsked>): void =>
+    setTab({ rightTab: tab, ...ALL_LOCATIONS, ...locations });
 
   /** Runs a write in place of the last notice. Its failure becomes the next. */
   function attempt(write: () => Promise<unknown>): Promise<unknown> {

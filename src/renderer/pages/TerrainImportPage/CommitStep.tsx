@@ -38,20 +38,20 @@ function removalForecast({ features, places }: TerrainImportPreview['removes']):
 const listTaken = ({ features, places }: TerrainTakenBack): string =>
   `${counted(features, 'terrain feature')} and ${counted(places, 'place')}`;
 
-function describeTakenBack(taken: TerrainTakenBack): string {
-  const { features, places, kept } = taken;
-  if (features + places + kept.length === 0) return 'These files have brought nothing to this frame.';
+function describeTakenBack(terrain: TerrainTakenBack): string {
+  const { features, places, kept: keptNames } = terrain;
+  if (features + places + keptNames.length === 0) return 'These files have brought nothing to this frame.';
   const sentence =
-    features + places > 0 ? `Took ${listTaken(taken)} off this frame.` : 'Nothing was taken off this frame.';
-  if (kept.length === 0) return sentence;
-  return `${sentence} Kept, since you placed them or your story uses them: ${listNames(kept)}.`;
+    features + places > 0 ? `Took ${listTaken(terrain)} off this frame.` : 'Nothing was taken off this frame.';
+  if (keptNames.length === 0) return sentence;
+  return `${sentence} Kept, since you placed them or your story uses them: ${listNames(keptNames)}.`;
 }
 
-function takeBackForecast(taken: TerrainTakenBack): string {
+function takeBackForecast(terrain: TerrainTakenBack): string {
   const staying =
-    taken.kept.length > 0 && `These stay, since you placed them or your story uses them: ${listNames(taken.kept)}.`;
+    terrain.kept.length > 0 && `These stay, since you placed them or your story uses them: ${listNames(terrain.kept)}.`;
   const sentences = [
-    `${listTaken(taken)} will leave this frame.`,
+    `${listTaken(terrain)} will leave this frame.`,
     staying,
     'What the import had replaced returns when you import that again.',
   ];
@@ -61,37 +61,37 @@ function takeBackForecast(taken: TerrainTakenBack): string {
 export function CommitStep({ plan }: { plan: ImportPlan }) {
   const { frameId, validControlPoints, preview, proposals, checked, revision, record } = plan;
   const [commits, setCommits] = useState<TerrainImportSummary[]>([]);
-  const [asked, setAsked] = useState(revision);
-  const [written, setWritten] = useState<number | null>(null);
+  const [askedRevision, setAskedRevision] = useState(revision);
+  const [writtenRevision, setWrittenRevision] = useState<number | null>(null);
   const [isAsking, setIsAsking] = useState(false);
-  const [forecast, setForecast] = useState<{ revision: number; taken: TerrainTakenBack } | null>(null);
+  const [forecast, setForecast] = useState<{ revision: number; terrain: TerrainTakenBack } | null>(null);
   const [takenBack, setTakenBack] = useState<TerrainTakenBack | null>(null);
   const summary = commits.at(-1);
   const alignments = proposals?.filter(({ importName }) => checked.has(importName)) ?? [];
   const commit = useAction(async () => {
     setIsAsking(false);
-    setAsked(revision);
+    setAskedRevision(revision);
     setTakenBack(null);
     const answer = await taleweft.terrain.commit(frameId, validControlPoints, alignments);
     setCommits((earlier) => [...earlier, answer]);
-    setWritten(revision);
+    setWrittenRevision(revision);
   }, explainRefusal);
   const askToTakeBack = useAction(async () => {
     setTakenBack(null);
-    const taken = await taleweft.terrain.previewTakeBack(frameId, validControlPoints, alignments);
-    if (taken.features + taken.places > 0) setForecast({ revision, taken });
-    else setTakenBack(taken);
+    const terrain = await taleweft.terrain.previewTakeBack(frameId, validControlPoints, alignments);
+    if (terrain.features + terrain.places > 0) setForecast({ revision, terrain });
+    else setTakenBack(terrain);
   });
   const takeBack = useAction(async () => {
     setTakenBack(await taleweft.terrain.takeBack(frameId, validControlPoints, alignments));
     setForecast(null);
     setCommits([]);
-    setWritten(null);
+    setWrittenRevision(null);
     // It told what a commit would replace.
     record({ preview: null });
   });
   // Once it is written, the same import replaces only itself.
-  const removal = preview && written !== revision ? removalForecast(preview.removes) : null;
+  const removal = preview && writtenRevision !== revision ? removalForecast(preview.removes) : null;
 
   return (
     <SectionCard step={6} title="Commit">
@@ -115,7 +115,7 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
         {preview && <Note>“Take back…” removes what an import of these files has brought to this frame.</Note>}
         {alignments.length > 0 && <Note>{counted(alignments.length, 'alignment decision')} will be applied.</Note>}
       </StepAction>
-      <Failure sentence={(asked === revision ? commit.failure : null) ?? askToTakeBack.failure} />
+      <Failure sentence={(askedRevision === revision ? commit.failure : null) ?? askToTakeBack.failure} />
       <ConfirmDialog
         open={isAsking && removal !== null}
         onOpenChange={setIsAsking}
@@ -129,7 +129,7 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
         open={forecast?.revision === revision}
         onOpenChange={() => setForecast(null)}
         title="Take back what these files brought?"
-        description={forecast ? takeBackForecast(forecast.taken) : ''}
+        description={forecast ? takeBackForecast(forecast.terrain) : ''}
         confirmLabel="Take back"
         loading={takeBack.busy}
         failure={takeBack.failure}

@@ -13,12 +13,12 @@ const DEFAULT_CONTROL_POINTS: ControlPointRow[] = [
 
 /** Null unless all four are numbers. A blank is none, although JavaScript reads it as zero. */
 export function parseRow(row: ControlPointRow): ControlPoint | null {
-  const read = (text: string): number => (text.trim() === '' ? Number.NaN : Number(text));
+  const numberIn = (text: string): number => (text.trim() === '' ? Number.NaN : Number(text));
   const point = {
-    importX: read(row.importX),
-    importY: read(row.importY),
-    frameX: read(row.frameX),
-    frameY: read(row.frameY),
+    importX: numberIn(row.importX),
+    importY: numberIn(row.importY),
+    frameX: numberIn(row.frameX),
+    frameY: numberIn(row.frameY),
   };
   return Object.values(point).every(Number.isFinite) ? point : null;
 }

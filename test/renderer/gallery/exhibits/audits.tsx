@@ -57,7 +57,7 @@ const PANELS: Record<string, ComponentType> = {
     return (
       <FindingEndActionsContext value={named}>
         <SpatialContinuityAuditPanel {...movement} audit={audit.data} onFocusPlace={nothing} />
-        <NamedOnlyDrawer named={named} events={movement.events} />
+        <NamedOnlyDrawer namedOnly={named} events={movement.events} />
       </FindingEndActionsContext>
     );
   },

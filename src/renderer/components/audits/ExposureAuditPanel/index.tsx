@@ -44,7 +44,7 @@ export function ExposureAuditPanel({
   const isMarked = ({ subjectRef, relatedRef }: ExposureFinding): boolean =>
     selectedRefs.some((ref) => ref === subjectRef || ref === relatedRef);
   const live = liveFindings(audit?.findings, board.dismissedIds);
-  const shown = {
+  const list = {
     findings: selectionOnly ? live.filter(isMarked) : live,
     renderFinding: (finding: ExposureFinding) => (
       <FindingRow finding={finding} marked={isMarked(finding)} board={board} onOpenSubject={onOpenSubject} />
@@ -96,9 +96,9 @@ export function ExposureAuditPanel({
       {audit && (
         <>
           {order === 'type' ? (
-            <ByType checks={audit.checks} selectionOnly={selectionOnly} {...shown} />
+            <ByType checks={audit.checks} selectionOnly={selectionOnly} {...list} />
           ) : (
-            <ByPlace {...shown} />
+            <ByPlace {...list} />
           )}
           <Unordered audit={audit} />
         </>

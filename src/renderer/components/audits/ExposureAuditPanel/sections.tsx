@@ -28,9 +28,9 @@ interface Shown {
   renderFinding(finding: ExposureFinding): ReactNode;
 }
 
-const Group = ({ caption, empty, ...shown }: Shown & { caption: string; empty?: string }) => (
-  <FindingGroup caption={caption} count={shown.findings.length} note={shown.findings.length === 0 ? empty : undefined}>
-    <FindingList label={caption} {...shown} />
+const Group = ({ caption, empty, ...list }: Shown & { caption: string; empty?: string }) => (
+  <FindingGroup caption={caption} count={list.findings.length} note={list.findings.length === 0 ? empty : undefined}>
+    <FindingList label={caption} {...list} />
   </FindingGroup>
 );
 
@@ -70,8 +70,7 @@ export function ByPlace({ findings, renderFinding }: Shown) {
         caption="In the book"
         empty="Nothing here resolves to a chapter — this corpus has no spine to sort against."
         findings={placed.sort(
-          (one, other) =>
-            (one.bookNumber ?? 0) - (other.bookNumber ?? 0) || Number(one.chapterNumber) - Number(other.chapterNumber),
+          (a, b) => (a.bookNumber ?? 0) - (b.bookNumber ?? 0) || Number(a.chapterNumber) - Number(b.chapterNumber),
         )}
         renderFinding={renderFinding}
       />

@@ -101,7 +101,7 @@ function CharacterForm({ character, initialTab, onClose }: CharacterProps & { on
       id: 'ties',
       label: 'Ties',
       content: onceSaved(storedName, 'to add ties', (name) => (
-        <TiesTab own={{ name, gender: form.values.gender }} ties={ties} vocabularies={vocabularies} />
+        <TiesTab self={{ name, gender: form.values.gender }} ties={ties} vocabularies={vocabularies} />
       )),
     },
     images,
@@ -111,8 +111,8 @@ function CharacterForm({ character, initialTab, onClose }: CharacterProps & { on
     reference,
   ];
 
-  async function declarePersona({ anchor, other, reason }: PersonaDeclaration): Promise<void> {
-    await taleweft.identity.decide({ verdict: 'persona', anchorRef: anchor, memberRefs: [other], reason });
+  async function declarePersona({ anchor, face, reason }: PersonaDeclaration): Promise<void> {
+    await taleweft.identity.decide({ verdict: 'persona', anchorRef: anchor, memberRefs: [face], reason });
     save.close();
   }
 

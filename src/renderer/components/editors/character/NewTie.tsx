@@ -25,14 +25,14 @@ const FIRST_SENTENCE = 'KNOWS|f';
 const MATCHES_SHOWN = 12;
 
 /** Who the typed text means. The matches of the letter before stay in view, but nobody is selected by them. */
-function useCounterparty(typed: string, own: string) {
-  const name = typed.trim();
+function useCounterparty(text: string, selfName: string) {
+  const name = text.trim();
   const request = useRequest(async () => (name ? taleweft.writing.resolveCharacterRef(name) : null), [!name], [name]);
   const answer = request.data?.typed === name ? request.data : null;
-  const meant = answer?.autoSelectable ?? answer?.candidates.find((match) => match.name === name)?.name;
+  const counterparty = answer?.autoSelectable ?? answer?.candidates.find((match) => match.name === name)?.name;
   return {
-    selected: meant === own ? undefined : meant,
-    matches: (request.data?.candidates ?? []).map((match) => match.name).filter((match) => match !== own),
+    selected: counterparty === selfName ? undefined : counterparty,
+    matches: (request.data?.candidates ?? []).map((match) => match.name).filter((match) => match !== selfName),
     /** No character has the name, in any spelling. */
     isUnknown: answer?.matchClass === 'none' || answer?.matchClass === 'partial',
     failure: request.failure,
@@ -41,12 +41,12 @@ function useCounterparty(typed: string, own: string) {
 
 /** Stages a tie that the author chooses by reading it as a sentence, so that its direction can't be got wrong. */
 export function NewTie({
-  own,
+  self,
   ties,
   words,
   onTypeAdded,
 }: {
-  own: TieEnd;
+  self: TieEnd;
   ties: StagedList<CharacterTie>;
   words: Vocabularies;
   onTypeAdded(): void;
@@ -55,15 +55,15 @@ export function NewTie({
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const [typed, setTyped] = useState('');
   const [sentenceKey, setSentenceKey] = useState(FIRST_SENTENCE);
-  const { selected, matches, isUnknown, failure } = useCounterparty(typed, own.name);
-  const other = selected ?? typed.trim();
-  useUnsavedPart(other !== '', { storedApart: 'a tie that was not added' });
-  const sentences = tieSentences(own, { name: other || '…', gender: '' }, [...words.types.values()], words.terms);
+  const { selected, matches, isUnknown, failure } = useCounterparty(typed, self.name);
+  const otherName = selected ?? typed.trim();
+  useUnsavedPart(otherName !== '', { storedApart: 'a tie that was not added' });
+  const sentences = tieSentences(self, { name: otherName || '…', gender: '' }, [...words.types.values()], words.terms);
   const sentence = sentences.find(({ key }) => key === sentenceKey);
 
   const add = useAction(async () => {
     if (!sentence) throw new Error('That relationship type is no longer in the vocabulary.');
-    if (!selected) await createCharacter({ ...EMPTY_CHARACTER, name: other });
+    if (!selected) await createCharacter({ ...EMPTY_CHARACTER, name: otherName });
     setTyped('');
     setSentenceKey(FIRST_SENTENCE);
     box.current?.focus();
@@ -115,7 +115,7 @@ export function NewTie({
           hint={isUnknown ? 'The new character is made at once, and stays even if you cancel.' : undefined}
           onClick={() => void add.run()}
         >
-          {isUnknown ? `Create “${other}” and add the tie` : 'Add tie'}
+          {isUnknown ? `Create “${otherName}” and add the tie` : 'Add tie'}
         </Button>
         <NewTieType
           onAdded={(token, collision) => {

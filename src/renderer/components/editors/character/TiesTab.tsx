@@ -23,19 +23,19 @@ import type { Vocabularies } from './useVocabularies';
 
 interface TiesProps {
   /** The stored name, and the gender as it stands in the form. */
-  own: TieEnd;
+  self: TieEnd;
   ties: StagedList<CharacterTie>;
 }
 
-export function TiesTab({ own, ties, vocabularies }: TiesProps & { vocabularies: Request<Vocabularies> }) {
+export function TiesTab({ self, ties, vocabularies }: TiesProps & { vocabularies: Request<Vocabularies> }) {
   return (
     <Loaded request={ties.request}>
       {() => (
         <Loaded request={vocabularies}>
           {(words) => (
             <>
-              <NewTie {...{ own, ties, words }} onTypeAdded={vocabularies.reload} />
-              <TieRows {...{ own, ties, words }} />
+              <NewTie {...{ self, ties, words }} onTypeAdded={vocabularies.reload} />
+              <TieRows {...{ self, ties, words }} />
             </>
           )}
         </Loaded>
@@ -45,36 +45,36 @@ export function TiesTab({ own, ties, vocabularies }: TiesProps & { vocabularies:
 }
 
 function TieRows({
-  own,
+  self,
   ties: { saved, staged, stage },
   words: { types, terms },
 }: TiesProps & { words: Vocabularies }) {
   const [openKey, setOpenKey] = useState<string | null>(null);
   const unsaved = new Set(tieEdits(saved, staged).addTies.map(tieKey));
-  function wordsOf(tie: CharacterTie): { whom: string; asWhat: string } {
-    const [type, arrow] = [types.get(tie.type), tie.from === own.name ? '→' : '←'];
+  function wordsOf(tie: CharacterTie): { text: string; asWhat: string } {
+    const [type, arrow] = [types.get(tie.type), tie.from === self.name ? '→' : '←'];
     // Of a godchild nothing has a word for what she is: so the whole tie is told, from the godparent's end.
     if (arrow === '←' && !(type && readsFromBothEnds(type))) {
-      return { whom: `← ${tieInWords(tie.from, type?.label ?? typeInWords(tie.type), own.name)}`, asWhat: '' };
+      return { text: `← ${tieInWords(tie.from, type?.label ?? typeInWords(tie.type), self.name)}`, asWhat: '' };
     }
-    return { whom: `${arrow} ${otherEnd(tie, own.name)}`, asWhat: `(${tieWord(tie, own, types, terms)})` };
+    return { text: `${arrow} ${otherEnd(tie, self.name)}`, asWhat: `(${tieWord(tie, self, types, terms)})` };
   }
 
   function row(tie: CharacterTie) {
     const key = tieKey(tie);
-    const { whom, asWhat } = wordsOf(tie);
+    const { text, asWhat } = wordsOf(tie);
     const isOpen = key === openKey;
     const setDetails = (details: Partial<TieDetails>): void =>
       stage((last) => last.map((other) => (tieKey(other) === key ? { ...other, ...details } : other)));
     return (
       <div key={key}>
         <StagedRow
-          name={`${whom.slice(2)} ${asWhat}`.trim()}
+          name={`${text.slice(2)} ${asWhat}`.trim()}
           onRemove={() => stage((last) => last.filter((other) => tieKey(other) !== key))}
         >
           <div className="flex items-center justify-between gap-2">
             <span className="min-w-0">
-              {whom} <span className="text-muted">{asWhat}</span> {unsaved.has(key) && <UnsavedTag />}
+              {text} <span className="text-muted">{asWhat}</span> {unsaved.has(key) && <UnsavedTag />}
             </span>
             <Button
               small
@@ -95,8 +95,8 @@ function TieRows({
   return (
     <div className="border-t border-border pt-5">
       <Stack>
-        {staged.length > 0 && <Note>The word in parentheses is what {own.name} is to them.</Note>}
-        {shownTies(staged, own.name, types).map(row)}
+        {staged.length > 0 && <Note>The word in parentheses is what {self.name} is to them.</Note>}
+        {shownTies(staged, self.name, types).map(row)}
         {removedTies(saved, staged).map((tie) => (
           <RemovedRow
             key={tieKey(tie)}

@@ -29,31 +29,31 @@ export const NO_SKILL: Skill = { name: '', level: '' };
 
 function useStagedSkills(name: string | undefined): StagedSkills {
   const request = useRequest(async () => (name === undefined ? null : taleweft.writing.getCharacterSkills(name)), []);
-  const [changed, setChanged] = useState<Skill[]>();
+  const [changedSkills, setChangedSkills] = useState<Skill[]>();
   const [pending, setPending] = useState(NO_SKILL);
   const saved = request.data ?? [];
-  const stage: StagedSkills['stage'] = (change) => setChanged((last = saved) => change(last));
-  return { request, saved, staged: changed ?? saved, stage, pending, setPending };
+  const stage: StagedSkills['stage'] = (change) => setChangedSkills((last = saved) => change(last));
+  return { request, saved, staged: changedSkills ?? saved, stage, pending, setPending };
 }
 
 /** Ties name the character as it was called when they were read or staged. A Save that fails may have renamed it. */
 interface NamedTies {
-  own: string;
+  selfName: string;
   ties: CharacterTie[];
 }
 
-function useStagedTies(own = ''): StagedList<CharacterTie> {
+function useStagedTies(selfName = ''): StagedList<CharacterTie> {
   const request = useRequest(
-    async () => (own ? { own, ties: await taleweft.writing.getCharacterRelationships(own) } : null),
+    async () => (selfName ? { selfName, ties: await taleweft.writing.getCharacterRelationships(selfName) } : null),
     [],
   );
-  const [changed, setChanged] = useState<NamedTies>();
-  const current = (named: NamedTies | null) => (named ? withEndRenamed(named.ties, named.own, own) : []);
+  const [changedTies, setChangedTies] = useState<NamedTies>();
+  const current = (named: NamedTies | null) => (named ? withEndRenamed(named.ties, named.selfName, selfName) : []);
   return {
     request,
     saved: current(request.data),
-    staged: current(changed ?? request.data),
-    stage: (change) => setChanged((last) => ({ own, ties: change(current(last ?? request.data)) })),
+    staged: current(changedTies ?? request.data),
+    stage: (change) => setChangedTies((last) => ({ selfName, ties: change(current(last ?? request.data)) })),
   };
 }
 

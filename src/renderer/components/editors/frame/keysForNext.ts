@@ -2,11 +2,11 @@ import { controlsOf } from '../../shared/lists/focusables';
 
 /** Waits until the focus rests in such a place, for two seconds at most. */
 async function focusIn(places: string, not?: Element): Promise<HTMLElement | null> {
-  let [last, frames]: [Element | null, number] = [null, 0];
+  let [lastFocus, frames]: [Element | null, number] = [null, 0];
   for (const end = performance.now() + 2000; performance.now() < end; ) {
     const at = document.activeElement;
-    frames = at === last ? frames + 1 : 0;
-    last = at;
+    frames = at === lastFocus ? frames + 1 : 0;
+    lastFocus = at;
     // A choice that closes takes the focus away from the editor for a moment, and then all of the field is selected.
     if (frames > 2 && at !== not && at?.matches(places)) return at as HTMLElement;
     await new Promise(requestAnimationFrame);
@@ -47,15 +47,15 @@ function follow({ key, shiftKey }: KeyboardEvent, at: HTMLElement): boolean {
 }
 
 /** Where the focus is once the editor of a new record has closed; null where that stays open. */
-const placeAfter = async (stored: Promise<boolean>): Promise<HTMLElement | null> =>
-  (await stored.catch(() => false)) ? focusIn(':not(body, [role=dialog], [role=dialog] *)') : null;
+const placeAfter = async (save: Promise<boolean>): Promise<HTMLElement | null> =>
+  (await save.catch(() => false)) ? focusIn(':not(body, [role=dialog], [role=dialog] *)') : null;
 
 /** Answers where the next key goes; null where nobody can say. */
 async function repeat(press: KeyboardEvent, at: HTMLElement): Promise<Element | null> {
-  const before = saving;
+  const savingBefore = saving;
   const isWriting = at.matches(FIELD);
   const isTaken = !at.dispatchEvent(new KeyboardEvent('keydown', press));
-  if (saving && saving !== before) return placeAfter(saving);
+  if (saving && saving !== savingBefore) return placeAfter(saving);
   // It has saved a record that exists already.
   if (isTaken && isWriting && isChord(press)) return null;
   if (isTaken && press.key === 'Escape') return focusIn(':not(body)', at);
@@ -67,12 +67,12 @@ async function repeat(press: KeyboardEvent, at: HTMLElement): Promise<Element | 
  * Whoever makes one record after the other may open the next editor by key and type on while a busy machine still stores
  * the last one. From that key on, they wait until the page is ready for them.
  */
-export async function keepKeysForNext(stored: Promise<boolean>): Promise<void> {
+export async function keepKeysForNext(save: Promise<boolean>): Promise<void> {
   const isRepeating = saving !== null;
-  saving = stored;
+  saving = save;
   if (isRepeating) return;
   addEventListener('keydown', holdKey, true);
-  let at: Element | null = await placeAfter(stored);
+  let at: Element | null = await placeAfter(save);
   for (let press = ahead.shift(); press && at; press = ahead.shift()) at = await repeat(press, at as HTMLElement);
   removeEventListener('keydown', holdKey, true);
   saving = null;

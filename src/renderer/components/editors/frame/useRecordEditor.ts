@@ -40,12 +40,12 @@ export function useRecordEditor<Stored extends { name: string }>(editing: Record
     }
     // It may have been renamed elsewhere. The old name in the form is then nobody's wish.
     const nameNow = await taleweft.identity.nameNow(editing.kind, storedName);
-    const wanted = name === storedName ? nameNow : name;
-    if (wanted !== nameNow) await editing.rename(nameNow, wanted);
+    const newName = name === storedName ? nameNow : name;
+    if (newName !== nameNow) await editing.rename(nameNow, newName);
     // The update may still fail, and the next Save must not begin from a name that is gone.
-    setStoredName(wanted);
-    if (wanted !== name) form.set({ name: wanted } as Partial<Stored>);
-    await editing.update(wanted, form.toUpdate, imageEdits);
+    setStoredName(newName);
+    if (newName !== name) form.set({ name: newName } as Partial<Stored>);
+    await editing.update(newName, form.toUpdate, imageEdits);
   }
 
   const save = useEditorSave(() => (pictures ? pictures.saveWith(write) : write()), name !== '', editing.onClose);

@@ -20,27 +20,27 @@ export interface StagedForm<Form> {
  * What the author changed, laid over what is stored. When the record is read anew while she types, her typing stays,
  * and the fields she didn't touch follow, as do the entries of her lists.
  */
-export function useStagedForm<Form extends object>(stored: Form): StagedForm<Form> {
-  const [changed, setChanged] = useState<RecordChanges<Form>>({});
-  const pending = usePendingLists<Form>();
+export function useStagedForm<Form extends object>(storedForm: Form): StagedForm<Form> {
+  const [edits, setEdits] = useState<RecordChanges<Form>>({});
+  const pendingLists = usePendingLists<Form>();
   const [nextEntries, setNextEntries] = useState<Record<string, object | null>>({});
-  const values = laidOver(stored, changed);
+  const values = laidOver(storedForm, edits);
   const lengthened = Object.entries(nextEntries).flatMap(([field, entry]) =>
     entry ? [[field, [...(values[field as keyof Form] as object[]), entry]]] : [],
   );
-  const toSave: Form = { ...pending.apply(values), ...Object.fromEntries(lengthened) };
+  const toSave: Form = { ...pendingLists.apply(values), ...Object.fromEntries(lengthened) };
   const differs = (field: keyof Form): boolean =>
-    toSave[field] !== stored[field] && JSON.stringify(toSave[field]) !== JSON.stringify(stored[field]);
+    toSave[field] !== storedForm[field] && JSON.stringify(toSave[field]) !== JSON.stringify(storedForm[field]);
   const differing = Object.fromEntries(
     Object.entries(toSave).filter(([field]) => differs(field as keyof Form)),
   ) as Partial<Form>;
   useUnsavedPart(Object.keys(differing).length > 0);
   return {
     values,
-    set: (changes) => setChanged((last) => ({ ...last, ...changesFrom(stored, changes) })),
-    draftFor: pending.draftFor,
+    set: (changes) => setEdits((last) => ({ ...last, ...changesFrom(storedForm, changes) })),
+    draftFor: pendingLists.draftFor,
     setNextEntry: (field, entry) => setNextEntries((last) => ({ ...last, [field]: entry })),
     toSave,
-    toUpdate: changesFrom(stored, differing),
+    toUpdate: changesFrom(storedForm, differing),
   };
 }

@@ -9,12 +9,12 @@ import { type Request, useRequest } from '../../../hooks/useRequest';
 export function useStoredRecord<Stored>(
   kind: BibleSubjectKind,
   name: string | undefined,
-  read: (name: string) => Promise<Stored | null>,
+  readRecord: (name: string) => Promise<Stored | null>,
 ): Request<Stored | null> {
   return useRequest(async () => {
     if (name === undefined) return null;
-    const stored = await read(name);
-    if (!stored) throw new Error(notFoundMessage(kind, name));
-    return stored;
+    const record = await readRecord(name);
+    if (!record) throw new Error(notFoundMessage(kind, name));
+    return record;
   }, [kind, name]);
 }

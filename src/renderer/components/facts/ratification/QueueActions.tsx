@@ -9,7 +9,7 @@ const ROW = 'flex min-h-7 flex-wrap items-center gap-2';
 
 /** All that stays in view above the rows. The rulings come last, so that Shift+Tab from a row is soon there. */
 export function QueueActions({ desk }: { desk: RatificationDesk }) {
-  const { question, shown, counts, selection, lastAction, notice, refusal, failure } = desk;
+  const { question, list, counts, selection, lastAction, notice, refusal, failure } = desk;
   const ticked = selection.ids.size;
   const canon = question.view === 'facts' ? 'factCanon' : 'subjectCanon';
   const ruling = (words: string, kind: BulkRuling['kind'], to: boolean, hint?: string) => (
@@ -29,9 +29,9 @@ export function QueueActions({ desk }: { desk: RatificationDesk }) {
       <div className={ROW}>
         {/* Two lines high from the start: the counts come after the rows, and must not push them down. */}
         <div className="min-h-10 min-w-0 grow basis-64 content-center">{counts && <QueueCounts answer={counts} />}</div>
-        {shown && shown.rows.length > 0 && (
-          <Button small tone="quiet" onClick={() => selection.replace(shown.rows.map(({ id }) => id))}>
-            {`Select ${shown.rows.length} shown`}
+        {list && list.rows.length > 0 && (
+          <Button small tone="quiet" onClick={() => selection.replace(list.rows.map(({ id }) => id))}>
+            {`Select ${list.rows.length} shown`}
           </Button>
         )}
         {counts && counts.totalMatching > counts.rows.length && (

@@ -30,7 +30,7 @@ const SUPPORTS = [
   },
 ] as const;
 
-const named = <Value extends string>(values: readonly Value[]) => values.map((value) => ({ value, label: value }));
+const asOptions = <Value extends string>(values: readonly Value[]) => values.map((value) => ({ value, label: value }));
 
 interface Filtering<Filter> {
   filter: Filter;
@@ -63,7 +63,7 @@ export function FactFilters({ filter, onChange }: Filtering<RatificationFilter>)
           hideLabel
           label="Ratification"
           value={filter.ratifiedState ?? 'unratified'}
-          options={named(['unratified', 'ratified', 'all'] as const)}
+          options={asOptions(['unratified', 'ratified', 'all'] as const)}
           onChange={(ratifiedState) => change({ ratifiedState })}
         />
         <Segments

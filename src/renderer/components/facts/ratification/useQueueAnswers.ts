@@ -18,19 +18,19 @@ async function readShown({ view, facts, subjects }: QueueQuestion): Promise<Show
   return { view, rows, attributions };
 }
 
-async function readCounts({ facts }: QueueQuestion, shown: Shown | null): Promise<CountedQueue | null> {
-  if (shown?.view !== 'facts') return shown;
+async function readCounts({ facts }: QueueQuestion, list: Shown | null): Promise<CountedQueue | null> {
+  if (list?.view !== 'facts') return list;
   return { view: 'facts', ...(await taleweft.bible.assembleRatificationQueue(facts)) };
 }
 
 /** The rows come first. What has to look at every fact of the series follows them: the counts, then the offer. */
 export function useQueueAnswers(question: QueueQuestion) {
-  const shown = useRequest(() => readShown(question), [question]);
-  const counts = useRequest(() => readCounts(question, shown.data), [question], [shown.data]);
+  const list = useRequest(() => readShown(question), [question]);
+  const counts = useRequest(() => readCounts(question, list.data), [question], [list.data]);
   const offer = useRequest(() => taleweft.bible.migrationCanonOffer().catch(() => null), []);
 
   const isOfferOutdated = useRef(false);
-  const isCounted = !shown.loading && !counts.loading;
+  const isCounted = !list.loading && !counts.loading;
   useEffect(() => {
     if (!isCounted || !isOfferOutdated.current) return;
     isOfferOutdated.current = false;
@@ -38,13 +38,13 @@ export function useQueueAnswers(question: QueueQuestion) {
   }, [isCounted, offer.reload]);
 
   return {
-    shown: shown.data,
+    list: list.data,
     counts: counts.data,
     offer: offer.data,
-    failure: shown.failure ?? counts.failure,
+    failure: list.failure ?? counts.failure,
     reload({ withOffer = false } = {}): void {
       isOfferOutdated.current ||= withOffer;
-      shown.reload();
+      list.reload();
     },
   };
 }

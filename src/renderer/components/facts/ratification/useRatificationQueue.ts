@@ -60,9 +60,9 @@ export function useRatificationQueue() {
 
   const runBulk = ({ kind, ids, to }: BulkRuling) =>
     inTurn.run(async () => {
-      const { changed } = await WRITERS[kind](ids, to);
-      if (changed.length > 0) setLastAction({ kind, ids: changed, to: !to });
-      say(`${changed.length.toLocaleString()} ${DONE[kind][to ? 'yes' : 'no']}.`);
+      const { changed: changedIds } = await WRITERS[kind](ids, to);
+      if (changedIds.length > 0) setLastAction({ kind, ids: changedIds, to: !to });
+      say(`${changedIds.length.toLocaleString()} ${DONE[kind][to ? 'yes' : 'no']}.`);
       selection.untick(selection.ids);
       queue.reload({ withOffer: kind === 'factCanon' });
     });
@@ -99,7 +99,7 @@ export function useRatificationQueue() {
 
   return {
     question,
-    shown: queue.shown,
+    list: queue.list,
     counts: queue.counts,
     offer: queue.offer,
     /** Why the last press did nothing. The rows are as they were, and stay in view. */

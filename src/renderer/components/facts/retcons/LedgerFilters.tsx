@@ -21,12 +21,12 @@ export const narrowingsOf = ({ query, subjectKind, subjectRef, field }: RetconLe
 const sorted = (counts: Record<string, number> = {}, order = byCodeUnits) =>
   Object.entries(counts).sort(([one], [other]) => order(one, other));
 
-function optionsWith(all: string, counts: [string, number][], inWords = (name: string) => name) {
+function optionsWith(allLabel: string, counts: [string, number][], inWords = (name: string) => name) {
   const option = (value: string, name: string, count: number) => ({
     value,
     label: `${name} (${count.toLocaleString()})`,
   });
-  return [option('', all, counts.length), ...counts.map(([name, count]) => option(name, inWords(name), count))];
+  return [option('', allLabel, counts.length), ...counts.map(([name, count]) => option(name, inWords(name), count))];
 }
 
 export function LedgerFilters({

@@ -9,9 +9,9 @@ import { StandingBadge } from '../StandingBadge';
 
 /** A list is stored as text. */
 function inOneText({ subjectRef, field }: RetconLedgerRow, value: string | null): string | null {
-  const shown = shownValue(value, subjectRef, field);
-  if (shown.kind === 'list') return shown.items.join(', ');
-  return value && shown.kind === 'empty' ? '' : value;
+  const display = shownValue(value, subjectRef, field);
+  if (display.kind === 'list') return display.items.join(', ');
+  return value && display.kind === 'empty' ? '' : value;
 }
 
 /** What a text said is someone else's only where the whole story is: most authors read in their own novel. */

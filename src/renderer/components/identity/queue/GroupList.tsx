@@ -11,8 +11,8 @@ import { GroupCard } from './GroupCard';
 function useCardChoices(groups: readonly IdentityQueueGroup[]) {
   const [byKey, setByKey] = useState<ReadonlyMap<string, CardChoices>>(new Map());
   const listed = new Set(groups.map(({ key }) => key));
-  const kept = [...byKey].filter(([key]) => listed.has(key));
-  if (kept.length < byKey.size) setByKey(new Map(kept));
+  const listedChoices = [...byKey].filter(([key]) => listed.has(key));
+  if (listedChoices.length < byKey.size) setByKey(new Map(listedChoices));
   return {
     of: (key: string): CardChoices => byKey.get(key) ?? NO_CHOICES,
     change: (key: string, changes: Partial<CardChoices>): void =>

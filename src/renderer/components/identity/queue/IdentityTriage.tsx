@@ -43,13 +43,13 @@ export function IdentityTriage({
 }) {
   const [kind, setKind] = useState<TriageKind>('character');
   const request = useRequest(() => readTriage(kind), [kind], [refreshKey]);
-  const { one, being } = triageWords(kind);
+  const { one: noun, being } = triageWords(kind);
   return (
     <Section
       title="Names still to sort out"
       note={
         <>
-          {`Two things end up here: names the story uses that have no ${one} record, and ${one} records whose name may not be one ${being}. `}
+          {`Two things end up here: names the story uses that have no ${noun} record, and ${noun} records whose name may not be one ${being}. `}
           <em>This is not a list of mistakes — it is the work, hardest first.</em> Most of these names are fine.
         </>
       }

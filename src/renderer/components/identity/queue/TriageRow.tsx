@@ -38,16 +38,16 @@ export function TriageRow({ isOpen, onToggle, ...sorting }: SortingProps & { isO
 }
 
 function Sorting({ kind, entry: { ref, population }, names, onSortOut }: SortingProps) {
-  const { one, many, someone } = triageWords(kind);
-  const others = useOtherNames(names, ref);
+  const { one: noun, many, someone } = triageWords(kind);
+  const otherNames = useOtherNames(names, ref);
   const [record, setRecord] = useState('');
   const { absorbSubject, disownSubject } = useWritingStore.getState();
   return (
     <div className="space-y-3 pb-2">
       <NameChoice
-        label={`Is this another name for a ${one} you already have?`}
+        label={`Is this another name for a ${noun} you already have?`}
         none="— no, or not sure —"
-        options={others}
+        options={otherNames}
         value={record}
         onChange={setRecord}
       />

@@ -42,8 +42,8 @@ function showMergeInRoom({ subjectKind, losingRefs, canonicalRef }: DecisionOf<'
 /** One act may settle several names. */
 function sayNewest([newest, ...earlier]: readonly IdentityDecisionRow[]): void {
   if (!newest) return;
-  const made = [newest, ...earlier.filter(({ runId }) => runId === newest.runId)];
-  say(`${verdictWord(newest)}: ${made.map(decisionSentence).join(', ')}.`);
+  const decisions = [newest, ...earlier.filter(({ runId }) => runId === newest.runId)];
+  say(`${verdictWord(newest)}: ${decisions.map(decisionSentence).join(', ')}.`);
 }
 
 /** What the identity page shows, and its rulings. */
@@ -125,9 +125,9 @@ export function useIdentityQueue() {
 
   async function undo(row: IdentityDecisionRow): Promise<void> {
     const { runId, losingRef, undoneWithRun } = row;
-    const what = undoneWithRun ? { runId } : { runId, losingRef };
+    const target = undoneWithRun ? { runId } : { runId, losingRef };
     const outcome = await rule(
-      () => taleweft.identity.rollbackRun(what),
+      () => taleweft.identity.rollbackRun(target),
       () => say(`Undone: ${decisionSentence(row)}.`),
     );
     addToLog(undoLogLine(losingRef, outcome));

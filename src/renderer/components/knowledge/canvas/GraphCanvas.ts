@@ -54,7 +54,7 @@ export interface CanvasInput {
   canDrag: boolean;
 }
 
-type NodeDrag = D3DragEvent<HTMLElement, unknown, Point & { held: SceneNode }>;
+type NodeDrag = D3DragEvent<HTMLElement, unknown, Point & { node: SceneNode }>;
 
 /** The live drawing of the graph: its view, and what the pointer does in it. */
 export class GraphCanvas {
@@ -104,11 +104,11 @@ export class GraphCanvas {
   frame(points: readonly Point[], remembered: GraphView | null): void {
     cancelAnimationFrame(this.glide);
     const shows = (view: GraphView) => points.some((at) => isInView(at, { ...this.viewport, ...view }));
-    const kept = remembered && shows(remembered) ? remembered : null;
+    const view = remembered && shows(remembered) ? remembered : null;
     this.points = points;
-    this.isFramed = !kept;
+    this.isFramed = !view;
     this.limitZoom();
-    this.setView(kept ?? fittedView(points, this.viewport, FRAME_PADDING_PX));
+    this.setView(view ?? fittedView(points, this.viewport, FRAME_PADDING_PX));
   }
 
   zoomBy(factor: number): void {
@@ -201,19 +201,19 @@ export class GraphCanvas {
       .container(this.container)
       .clickDistance(CLICK_SLACK_PX)
       .subject((press: Point) => {
-        const held = this.input.canDrag ? nodeAt(this.input.scene, press, this.viewport) : null;
-        return held && { held, ...toScreen(held.at, this.view) };
+        const node = this.input.canDrag ? nodeAt(this.input.scene, press, this.viewport) : null;
+        return node && { node, ...toScreen(node.at, this.view) };
       })
       .on('drag', ({ subject, x, y }: NodeDrag) => {
         hasMoved ||= Math.hypot(x - subject.x, y - subject.y) > CLICK_SLACK_PX;
         if (!hasMoved) return;
-        Object.assign(subject.held.at, fromScreen({ x, y }, this.view));
+        Object.assign(subject.node.at, fromScreen({ x, y }, this.view));
         this.takeOverView();
         this.hover(null);
         this.paint();
       })
-      .on('end', ({ subject: { held } }: NodeDrag) => {
-        if (hasMoved) this.events().onDrop({ id: held.node.id, ...held.at });
+      .on('end', ({ subject: { node } }: NodeDrag) => {
+        if (hasMoved) this.events().onDrop({ id: node.node.id, ...node.at });
         hasMoved = false;
       });
   }

@@ -71,16 +71,16 @@ export class GraphPainter {
   }
 
   private canMoveEdges({ scene, palette }: Picture): boolean {
-    const drawn = this.edgesDrawn;
-    return scene.edges.length > BROAD_EDGE_LIMIT && drawn?.scene === scene && drawn.palette === palette;
+    const picture = this.edgesDrawn;
+    return scene.edges.length > BROAD_EDGE_LIMIT && picture?.scene === scene && picture.palette === palette;
   }
 
   private moveEdges(picture: Picture): void {
-    const [now, then] = [picture.viewport, (this.edgesDrawn ?? picture).viewport];
-    const scale = now.zoom / then.zoom;
-    const [x, y] = [now.pan.x - then.pan.x * scale, now.pan.y - then.pan.y * scale];
+    const [view, drawnView] = [picture.viewport, (this.edgesDrawn ?? picture).viewport];
+    const scale = view.zoom / drawnView.zoom;
+    const [x, y] = [view.pan.x - drawnView.pan.x * scale, view.pan.y - drawnView.pan.y * scale];
     // The layer is as large as the view, which may have been resized since.
-    const stretch = `${(scale * then.width) / now.width}, ${(scale * then.height) / now.height}`;
+    const stretch = `${(scale * drawnView.width) / view.width}, ${(scale * drawnView.height) / view.height}`;
     this.edgeLayer.style.transform = `translate(${x}px, ${y}px) scale(${stretch})`;
     this.rest = window.setTimeout(() => this.paintEdges(picture), REST_MS);
   }
@@ -100,10 +100,10 @@ export class GraphPainter {
   private paintNodes(picture: Picture): void {
     const { scene, viewport } = picture;
     const surface = cleared(this.nodeLayer, picture);
-    const { crowded, named, inTheWay } = nodesToName(scene, viewport);
+    const { crowded, named: namedNodes, inTheWay } = nodesToName(scene, viewport);
     const selected = scene.edges.find(({ highlighted }) => highlighted);
     if (selected) drawSelectedEdge(surface, selected);
-    drawNames(surface, named, inTheWay, crowded ? [] : scene.edges);
+    drawNames(surface, namedNodes, inTheWay, crowded ? [] : scene.edges);
     // Over the names, whose chips would bite into them where room is short.
     drawNodes(surface, scene.nodes);
     if (selected) drawEdgeLabel(surface, selected);

@@ -34,9 +34,9 @@ interface Choice extends Label {
   cost: number;
 }
 
-const overlap = (one: Box, other: Box): number =>
-  Math.max(0, Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)) *
-  Math.max(0, Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y));
+const overlap = (box: Box, otherBox: Box): number =>
+  Math.max(0, Math.min(box.x + box.width, otherBox.x + otherBox.width) - Math.max(box.x, otherBox.x)) *
+  Math.max(0, Math.min(box.y + box.height, otherBox.y + otherBox.height) - Math.max(box.y, otherBox.y));
 
 function clip(context: CanvasRenderingContext2D, text: string, widthPx: number): string {
   const share = widthPx / context.measureText(text).width;
@@ -107,12 +107,12 @@ function choicesOf(surface: Surface, node: SceneNode, fontPx: number): Choice[] 
   );
 }
 
-const costBeside = ({ box, cost }: Choice, taken: readonly Box[]): number =>
-  taken.reduce((sum, other) => sum + overlap(box, other), cost);
+const costBeside = ({ box, cost }: Choice, obstacles: readonly Box[]): number =>
+  obstacles.reduce((sum, other) => sum + overlap(box, other), cost);
 
 /** The first of those that cover least. */
-function bestOf(choices: readonly Choice[], taken: readonly Box[]): Label {
-  const costs = choices.map((choice) => Math.round(costBeside(choice, taken)));
+function bestOf(choices: readonly Choice[], obstacles: readonly Box[]): Label {
+  const costs = choices.map((choice) => Math.round(costBeside(choice, obstacles)));
   return choices[costs.indexOf(Math.min(...costs))] as Label;
 }
 
@@ -134,13 +134,15 @@ export function drawNames(
 ): void {
   const { context, viewport, palette } = surface;
   const fontPx = LABEL_SCREEN_PX * viewport.textScale;
-  const named = new Set(nodes);
+  const namedNodes = new Set(nodes);
   const marks = inTheWay.map((node) => squareAround(toScreen(node.at, viewport), nodeRadius(node, viewport) + 2));
-  const taken = [
+  const obstacles = [
     // Counted twice: a mark hides the letters beneath it, while of two names that touch both can mostly be read.
     ...marks,
     ...marks,
-    ...edges.filter(({ to }) => named.has(to)).map((edge) => squareAround(edgeCurve(edge, viewport).end, ARROWHEAD_PX)),
+    ...edges
+      .filter(({ to }) => namedNodes.has(to))
+      .map((edge) => squareAround(edgeCurve(edge, viewport).end, ARROWHEAD_PX)),
   ];
   const fontOf = ({ picked, highlighted }: SceneNode) =>
     `${picked || highlighted ? 700 : 450} ${fontPx}px ${NAME_FACE}`;
@@ -150,7 +152,7 @@ export function drawNames(
     .map((node) => {
       context.font = fontOf(node);
       const among = choicesOf(surface, node, fontPx);
-      return { node, among: among.map((choice) => ({ ...choice, cost: costBeside(choice, taken) })) };
+      return { node, among: among.map((choice) => ({ ...choice, cost: costBeside(choice, obstacles) })) };
     });
   const labels = new Map<SceneNode, Label>();
   for (const { node, among } of Array.from({ length: ROUNDS }, () => choices).flat()) {

@@ -130,9 +130,9 @@ export function* forceLayout(links: readonly Link[], saved: Positions, forces: F
   const placed: Positions = new Map();
   const loose: Positions[] = [];
   for (const ids of groups.filter(({ length }) => length > 1)) {
-    const settled = yield* settle(ids, linksOf.get(ids) ?? [], saved, forces);
-    if (settled.size === ids.length) loose.push(settled);
-    else for (const [id, at] of settled) placed.set(id, at);
+    const positions = yield* settle(ids, linksOf.get(ids) ?? [], saved, forces);
+    if (positions.size === ids.length) loose.push(positions);
+    else for (const [id, at] of positions) placed.set(id, at);
   }
   const spacing = forces.spring.componentSpacing;
   const isolates = groups.filter(({ length }) => length === 1).flat();

@@ -32,9 +32,9 @@ function runInSlices<Result>(steps: Steps<Result>, onDone: (result: Result) => v
     port1.close();
   }
   port1.onmessage = () => {
-    const until = performance.now() + SLICE_MS;
+    const deadline = performance.now() + SLICE_MS;
     let step = steps.next();
-    while (!step.done && performance.now() < until) step = steps.next();
+    while (!step.done && performance.now() < deadline) step = steps.next();
     if (!step.done) return port2.postMessage(null);
     stop();
     onDone(step.value);
@@ -64,10 +64,10 @@ export function usePlacement(graph: Graph, arrangement: Arrangement, onPositions
       const at = arrangement.saved[id];
       if (at) saved.set(id, { ...at });
     }
-    return runInSlices(placeUnsaved(graph, arrangement, saved), (fresh) => {
-      const list = [...fresh].map(([id, at]) => ({ id, ...at }));
+    return runInSlices(placeUnsaved(graph, arrangement, saved), (newPositions) => {
+      const list = [...newPositions].map(([id, at]) => ({ id, ...at }));
       if (list.length > 0) commit(arrangement.id, list, 'layout');
-      setPlaced({ arrangement, graph, positions: new Map([...saved, ...fresh]) });
+      setPlaced({ arrangement, graph, positions: new Map([...saved, ...newPositions]) });
     });
   }, [graph, arrangement]);
 

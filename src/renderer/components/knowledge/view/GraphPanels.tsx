@@ -117,10 +117,10 @@ function NodeEdges({ view, nodeId }: { view: GraphViewState; nodeId: string }) {
           rows={rows}
           rowKey={({ id }) => id}
           renderRow={({ source, target, relType }) => {
-            const other = view.nodeById.get(source === nodeId ? target : source);
+            const neighbour = view.nodeById.get(source === nodeId ? target : source);
             return (
               <RowText
-                title={other ? view.nameOf(other) : ''}
+                title={neighbour ? view.nameOf(neighbour) : ''}
                 detail={source === nodeId ? `${typeInWords(relType)} →` : `← ${typeInWords(relType)}`}
               />
             );

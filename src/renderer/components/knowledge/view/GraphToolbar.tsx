@@ -70,23 +70,23 @@ export function GraphToolbar({ view, source }: { view: GraphViewState; source: G
 }
 
 function RerunControl({ layout, onRerun }: { layout: GraphLayoutId; onRerun(layout: GraphLayoutId): Promise<void> }) {
-  const [asked, setAsked] = useState<{ layout: GraphLayoutId; handPlaced: number } | null>(null);
-  const ask = useAction(async () => setAsked({ layout, handPlaced: await taleweft.graphView.handPlacedCount(layout) }));
+  const [rerun, setRerun] = useState<{ layout: GraphLayoutId; handPlaced: number } | null>(null);
+  const ask = useAction(async () => setRerun({ layout, handPlaced: await taleweft.graphView.handPlacedCount(layout) }));
   return (
     <>
       <IconControl id="gv-rerun" onClick={() => void ask.run()} />
       <Failure sentence={ask.failure} />
-      {asked && (
+      {rerun && (
         <ConfirmDialog
           open
-          onOpenChange={() => setAsked(null)}
+          onOpenChange={() => setRerun(null)}
           title="Re-run layout"
-          description={rerunWarning(asked.layout, asked.handPlaced)}
+          description={rerunWarning(rerun.layout, rerun.handPlaced)}
           confirmLabel="Re-run"
-          tone={asked.handPlaced > 0 ? 'danger' : 'primary'}
+          tone={rerun.handPlaced > 0 ? 'danger' : 'primary'}
           onConfirm={() => {
-            setAsked(null);
-            void onRerun(asked.layout);
+            setRerun(null);
+            void onRerun(rerun.layout);
           }}
         />
       )}

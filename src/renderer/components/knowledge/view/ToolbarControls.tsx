@@ -20,7 +20,7 @@ export function ValueControl<Value extends string>({
 export function IconControl({
   id,
   busy = false,
-  ...rest
+  ...buttonProps
 }: {
   id: string;
   disabled?: boolean;
@@ -28,7 +28,7 @@ export function IconControl({
   onClick(): void;
 }) {
   const { glyph = '', name, tip } = toolbarControl(id);
-  return <IconButton id={id} small icon={glyph} label={name} hint={tip} busy={busy && '…'} {...rest} />;
+  return <IconButton id={id} small icon={glyph} label={name} hint={tip} busy={busy && '…'} {...buttonProps} />;
 }
 
 export function ModeButton({

@@ -17,9 +17,9 @@ export function useGraphCutoff(graph: object) {
   const lens = useReaderLens();
   const { offering, arrangementId } = lens;
   // A record, so that choosing a chapter that failed asks again.
-  const [wanted, setWanted] = useState<{ chapterId: string } | null>(null);
-  const cutoff = offering?.cutoffs.find(({ chapterId }) => chapterId === wanted?.chapterId);
-  if (wanted && offering && !cutoff) setWanted(null);
+  const [choice, setChoice] = useState<{ chapterId: string } | null>(null);
+  const cutoff = offering?.cutoffs.find(({ chapterId }) => chapterId === choice?.chapterId);
+  if (choice && offering && !cutoff) setChoice(null);
 
   const asOf = useRequest(
     async () => {
@@ -32,7 +32,7 @@ export function useGraphCutoff(graph: object) {
       return { chapterId: cutoff.chapterId, view, knownNames, reader };
     },
     [offering],
-    [wanted, graph],
+    [choice, graph],
   );
 
   const request = offering && arrangementLensRequest(arrangementId, offering);
@@ -44,7 +44,7 @@ export function useGraphCutoff(graph: object) {
     reader: asOf.data?.reader ?? null,
     /** On a long series that takes seconds, in which the picker still names the chapter that is drawn. */
     isReading: asOf.loading && cutoff !== undefined,
-    chooseChapter: (chapterId: string | null) => setWanted(chapterId === null ? null : { chapterId }),
+    chooseChapter: (chapterId: string | null) => setChoice(chapterId === null ? null : { chapterId }),
     failure: asOf.failure ?? lens.failure,
     /** Why no chapter can be chosen. */
     notice: request?.ask === false ? request.notice : null,

@@ -8,7 +8,7 @@ import { useGraphCutoff } from './useGraphCutoff';
 import type { GraphData } from './useGraphData';
 
 /** The author's filters, and the elements that they let through. None of them moves a node or the view. */
-export function useGraphFilters({ graph, edges, rollUp }: GraphData, loaded: GraphElements) {
+export function useGraphFilters({ graph, edges, rollUp }: GraphData, elements: GraphElements) {
   const [kinds, setKinds] = useState<KindFilter>(null);
   const [connection, setConnection] = useState(DEFAULT_NODE_CONNECTION_VIEW);
   const [onDemand, setOnDemand] = useState(true);
@@ -17,15 +17,15 @@ export function useGraphFilters({ graph, edges, rollUp }: GraphData, loaded: Gra
   const unmet = cutoff.view?.hidden;
 
   const passing = useMemo(
-    () => filterElements({ nodes: loaded.nodes, edges }, { kinds, connection, rollUp, reality, unmet: unmet ?? [] }),
-    [loaded, edges, kinds, connection, rollUp, reality, unmet],
+    () => filterElements({ nodes: elements.nodes, edges }, { kinds, connection, rollUp, reality, unmet: unmet ?? [] }),
+    [elements, edges, kinds, connection, rollUp, reality, unmet],
   );
   /** The story as of the chapter and in the chosen realities, whatever else is filtered: the footer speaks of it. */
   const inLens = useMemo(
-    () => filterElements(loaded, { kinds: null, connection: 'all', rollUp, reality, unmet: unmet ?? [] }),
-    [loaded, rollUp, reality, unmet],
+    () => filterElements(elements, { kinds: null, connection: 'all', rollUp, reality, unmet: unmet ?? [] }),
+    [elements, rollUp, reality, unmet],
   );
-  const unconnected = useMemo(() => unconnectedCount(loaded, kinds), [loaded, kinds]);
+  const unconnected = useMemo(() => unconnectedCount(elements, kinds), [elements, kinds]);
   const isRealityChosen = [...rollUp.figures, ...rollUp.places].some((group) => isNarrowed(group, reality));
 
   return {

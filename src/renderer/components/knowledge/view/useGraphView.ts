@@ -51,9 +51,9 @@ export function useGraphView(data: GraphData, source: GraphSource) {
   const pickedId = ties.first?.id ?? null;
   const scene = useMemo(() => {
     const demanded = passing.edges.filter((edge) => !onDemand || isDemanded(edge, selection));
-    const drawn = [...new Set([...demanded, ...edges.filter(({ id }) => justStored.includes(id))])];
-    const marks = { highlight: highlightOf(drawn, selection), pickedId, readings, knownNames };
-    return buildScene({ nodes: passing.nodes, edges: drawn }, positions ?? new Map(), marks);
+    const drawnEdges = [...new Set([...demanded, ...edges.filter(({ id }) => justStored.includes(id))])];
+    const marks = { highlight: highlightOf(drawnEdges, selection), pickedId, readings, knownNames };
+    return buildScene({ nodes: passing.nodes, edges: drawnEdges }, positions ?? new Map(), marks);
   }, [passing, onDemand, edges, justStored, positions, selection, pickedId, readings, knownNames]);
 
   /** In words. As of a chapter that doesn't know it yet, the name says so. */

@@ -19,10 +19,10 @@ export function useLaterFields({ type, label }: GraphNodeSummary, reader: Reader
   const subjectKind = SUBJECT_OF_NODE_TYPE[type];
   const view = useRequest(async () => {
     if (!subjectKind) return null;
-    const asked = { subjectRef: label, ...reader };
+    const question = { subjectRef: label, ...reader };
     const [asOf, name] = await Promise.all([
-      taleweft.disclosure.asOf({ subjectKind, ...asked }),
-      subjectKind === 'character' ? taleweft.disclosure.laterName(asked) : null,
+      taleweft.disclosure.asOf({ subjectKind, ...question }),
+      subjectKind === 'character' ? taleweft.disclosure.laterName(question) : null,
     ]);
     return { ...asOf, name };
   }, [subjectKind, label, reader]);
@@ -32,11 +32,11 @@ export function useLaterFields({ type, label }: GraphNodeSummary, reader: Reader
   const failure = view.failure ?? facts.failure ?? chapters.failure;
   if (!view.data || !facts.data || !chapters.data) return { fields: null, name: null, failure };
 
-  const told = new Set(view.data.told.filter(isAudienceExposure).map(({ factId }) => factId));
-  const later = view.data.untold.filter((event) => isAudienceExposure(event) && !told.has(event.factId));
+  const toldFactIds = new Set(view.data.told.filter(isAudienceExposure).map(({ factId }) => factId));
+  const laterEvents = view.data.untold.filter((event) => isAudienceExposure(event) && !toldFactIds.has(event.factId));
   const fieldOf = new Map(facts.data.facts.map(({ id, field }) => [id, field]));
   const labelOf = new Map(chapters.data.map((chapter) => [chapter.chapterId, labelInSeries(chapter)]));
-  const fields = later.map(
+  const fields = laterEvents.map(
     ({ factId, position }) => [fieldOf.get(factId) ?? '', labelOf.get(position.ref) ?? 'a later chapter'] as const,
   );
   return { fields: new Map(fields), name: view.data.name, failure };

@@ -84,8 +84,8 @@ export function useTieEditing({
   async function openPicker(a: string, b: string): Promise<void> {
     const pick = ++picks.current;
     setNotice(null);
-    const [one, other] = await Promise.all([readEnd(a), readEnd(b)]);
-    if (pick === picks.current) setOffer({ a, b, options: tieSentences(one, other, types, mapKinshipTerms(terms)) });
+    const [end, otherEnd] = await Promise.all([readEnd(a), readEnd(b)]);
+    if (pick === picks.current) setOffer({ a, b, options: tieSentences(end, otherEnd, types, mapKinshipTerms(terms)) });
   }
 
   function pick(node: GraphViewNode): void {

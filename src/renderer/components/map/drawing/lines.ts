@@ -7,17 +7,17 @@ const MOST_LINES_IN_MOTION = 300;
 /** A path of lines. A few follow every step; thousands are left out while the map moves, and return when it rests. */
 export function linesOn(path: SVGPathElement) {
   let resting: number | undefined;
-  let awaited: (() => string) | null = null;
+  let laterData: (() => string) | null = null;
 
   function draw(data: string): void {
-    awaited = null;
+    laterData = null;
     setAttributes(path, { d: data });
   }
 
   /** The map is still moving. */
   function wait(): void {
     clearTimeout(resting);
-    if (awaited) resting = window.setTimeout(() => awaited && path.isConnected && draw(awaited()), REST_MS);
+    if (laterData) resting = window.setTimeout(() => laterData && path.isConnected && draw(laterData()), REST_MS);
   }
 
   return {
@@ -26,7 +26,7 @@ export function linesOn(path: SVGPathElement) {
     follow(count: number, dataOf: () => string): void {
       const areFew = count <= MOST_LINES_IN_MOTION;
       draw(areFew ? dataOf() : '');
-      awaited = areFew ? null : dataOf;
+      laterData = areFew ? null : dataOf;
       wait();
     },
   };

@@ -10,9 +10,9 @@ const shownName = ({ members, shownKey }: MoverStack<DrawnMover>): string =>
 
 /** For the tooltip of a stack: what can be done with it. */
 export function invitation(stack: MoverStack<DrawnMover>, canDrag: boolean): string {
-  const shown = shownName(stack);
-  if (stack.members.length === 1) return canDrag ? `. Drag onto a place to move ${shown}.` : '';
-  return `. Click the name to pick ${shown}${canDrag ? `, drag moves ${shown}` : ''}, double-click lists them all.`;
+  const name = shownName(stack);
+  if (stack.members.length === 1) return canDrag ? `. Drag onto a place to move ${name}.` : '';
+  return `. Click the name to pick ${name}${canDrag ? `, drag moves ${name}` : ''}, double-click lists them all.`;
 }
 
 /** What follows the pointer while a mover is dragged, and the ring around the place it would land on. */

@@ -40,11 +40,11 @@ export interface MoverLayer<Mover> {
 
 const legKey = ([from, to]: Leg): string => `${from} ${to}`;
 const isSamePoint = (a: Readonly<Point>, b: Readonly<Point>): boolean => a[0] === b[0] && a[1] === b[1];
-const areSameLegs = (legs: readonly Leg[], others: readonly Leg[]): boolean =>
-  legs.length === others.length &&
+const areSameLegs = (legs: readonly Leg[], otherLegs: readonly Leg[]): boolean =>
+  legs.length === otherLegs.length &&
   legs.every(([from, to], index) => {
-    const other = others[index] as Leg;
-    return isSamePoint(from, other[0]) && isSamePoint(to, other[1]);
+    const otherLeg = otherLegs[index] as Leg;
+    return isSamePoint(from, otherLeg[0]) && isSamePoint(to, otherLeg[1]);
   });
 
 export function addMoverLayer<Mover extends PlacedMover>(

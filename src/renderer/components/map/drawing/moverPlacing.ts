@@ -97,22 +97,22 @@ export function moverPlacing(
     for (const mark of carriers.marks.values()) mark.xy = inView(ground.toScreen(mark.datum.point), room);
     const marks = [...stacks.marks.values()];
     for (const mark of marks) mark.xy = inView(ground.toScreen((mark.datum.members[0] as DrawnMover).point), room);
-    const seen = marks.filter(({ xy }) => xy);
-    const isChoosing = ({ datum }: (typeof seen)[number]) => seen.length <= MOST_CHOOSING || datum.selected;
+    const shownMarks = marks.filter(({ xy }) => xy);
+    const isChoosing = ({ datum }: (typeof shownMarks)[number]) => shownMarks.length <= MOST_CHOOSING || datum.selected;
     labels.clear();
-    labels.keepClearOf(seen);
-    const choosing = seen.filter(isChoosing);
+    labels.keepClearOf(shownMarks);
+    const choosing = shownMarks.filter(isChoosing);
     for (const mark of choosing) if (mark.datum.selected) nameMover(mark);
     for (const mark of choosing) if (!mark.datum.selected) nameMover(mark);
     for (const mark of carriers.marks.values()) {
       labels.place(mark, placesSpared(mark, AROUND_A_CARRIER));
     }
-    const others = seen.filter((mark) => !isChoosing(mark));
-    if (seen.length > MOST_ELEMENTS) {
+    const otherMarks = shownMarks.filter((mark) => !isChoosing(mark));
+    if (shownMarks.length > MOST_ELEMENTS) {
       // In a crowd, other names would find room in every frame: they would flicker, and each is set anew.
-      for (const mark of others) mark.labelSpot = null;
+      for (const mark of otherMarks) mark.labelSpot = null;
     } else {
-      for (const mark of others) labels.place(mark);
+      for (const mark of otherMarks) labels.place(mark);
     }
     stacks.draw();
     carriers.draw();

@@ -51,8 +51,8 @@ export function onDrag(element: Element, surface: HTMLElement, begin: (press: Ev
     .container(surface)
     .clickDistance(CLICK_SLOP_PX)
     .subject(({ sourceEvent, x, y }: Step) => {
-      const begun = begin(sourceEvent, [x, y]);
-      return begun && { drag: begun, at: [x, y], hasMoved: false };
+      const newDrag = begin(sourceEvent, [x, y]);
+      return newDrag && { drag: newDrag, at: [x, y], hasMoved: false };
     })
     .on('drag', ({ subject, x, y }: Step) => {
       subject.hasMoved ||= pastSlop(subject.at, { clientX: x, clientY: y });

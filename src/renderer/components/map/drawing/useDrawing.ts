@@ -32,9 +32,9 @@ export function useDrawing<Made extends Drawing>(
   useLayoutEffect(() => setContainer(containerRef.current));
 
   useLayoutEffect(() => {
-    const made = container && createRef.current(container);
-    setDrawing(made);
-    return () => made?.remove();
+    const newDrawing = container && createRef.current(container);
+    setDrawing(newDrawing);
+    return () => newDrawing?.remove();
   }, [container, createRef]);
 
   const { top, bottom } = fitAround ?? {};
@@ -70,11 +70,11 @@ export function useViewRequest<Request extends { nonce: number }>(
   request: Request | null | undefined,
   show: (request: Request) => boolean | undefined,
 ): void {
-  const settled = useRef<number>(undefined);
+  const settledNonce = useRef<number>(undefined);
   useEffect(() => {
-    if (!drawing || !request || request.nonce === settled.current) return;
+    if (!drawing || !request || request.nonce === settledNonce.current) return;
     const settle = (): void => {
-      settled.current = request.nonce;
+      settledNonce.current = request.nonce;
     };
     if (show(request)) return settle();
     drawing.surface.addEventListener('pointerdown', settle);

@@ -41,9 +41,9 @@ const measuresOf = ({ distanceLocal, extentDiagonals, judgement }: FrameFinding)
 export function FrameContinuityAuditPanel({
   audit,
   onFocusFinding,
-  ...rest
+  ...boardProps
 }: MovementBoardProps<FrameFinding> & { audit: FrameAuditResult | null; onFocusFinding(finding: FrameFinding): void }) {
-  const { board, events } = rest;
+  const { board, events } = boardProps;
   const { live, total } = frameBoardCounts(audit, board.dismissedIds);
   const isJudged = audit !== null && !cannotBeJudged(audit);
   return (
@@ -70,7 +70,7 @@ export function FrameContinuityAuditPanel({
             labels={KIND_LABEL}
             renderFinding={(finding) => (
               <MovementFinding
-                {...rest}
+                {...boardProps}
                 finding={finding}
                 badge={finding.confidence === 'approximate' && APPROXIMATE}
                 measures={measuresOf(finding)}

@@ -8,26 +8,26 @@ import type { NamedOnly } from './useNamedOnly';
 import { useRuling } from './useRuling';
 
 function markLine({ entityRef, eventId, sceneName }: NamedOnlyMark, events: readonly StoryEvent[]): string {
-  const found = findScene(events, eventId);
-  const where = found ? `scene ${found.scene} · ${found.event.title}` : `a scene not on the Timeline · ${sceneName}`;
+  const match = findScene(events, eventId);
+  const where = match ? `scene ${match.scene} · ${match.event.title}` : `a scene not on the Timeline · ${sceneName}`;
   return `${entityRef} · ${where}`;
 }
 
 /** The rulings that a character is only named in a scene, each with its way back. */
-export function NamedOnlyDrawer({ named, events }: { named: NamedOnly; events: readonly StoryEvent[] }) {
-  const ruling = useRuling(named.markPresent);
-  if (named.marks.length === 0) return null;
+export function NamedOnlyDrawer({ namedOnly, events }: { namedOnly: NamedOnly; events: readonly StoryEvent[] }) {
+  const ruling = useRuling(namedOnly.markPresent);
+  if (namedOnly.marks.length === 0) return null;
   return (
     <div className="text-sm">
       <Fold
         flush
-        title={`Named only (${named.marks.length})`}
+        title={`Named only (${namedOnly.marks.length})`}
         hint="Movers you said are only named in a scene: they get no stop there"
       >
         <VirtualList
           label="Named only"
           height="tall"
-          rows={named.marks}
+          rows={namedOnly.marks}
           rowKey={({ sceneName, entityRef }) => JSON.stringify([sceneName, entityRef])}
           renderRow={(mark) => <p className="wrap-anywhere">{markLine(mark, events)}</p>}
           actions={({ eventId, entityRef }) =>

@@ -23,12 +23,12 @@ export function ReachLine({ reach: { legs, legsJudged, passages, placesConnected
     );
   }
   const moves = <Count of={legs} noun="move" />;
-  const written = <Count of={passages} noun="passage" />;
+  const writtenPassages = <Count of={passages} noun="passage" />;
   const places = <Count of={placesConnected} noun="place" />;
   if (legsJudged > 0) {
     return (
       <Note>
-        Checked <Strong>{legsJudged}</Strong> of {moves}, against {written} across {places}.
+        Checked <Strong>{legsJudged}</Strong> of {moves}, against {writtenPassages} across {places}.
         {legsJudged < legs && ' The rest run through places you have not connected yet.'}
       </Note>
     );
@@ -38,7 +38,7 @@ export function ReachLine({ reach: { legs, legsJudged, passages, placesConnected
       'you have not written any passages yet, so nothing says which places connect.'
     ) : (
       <>
-        your {written} {passages === 1 ? 'connects' : 'connect'} {places}, and these moves run between others.
+        your {writtenPassages} {passages === 1 ? 'connects' : 'connect'} {places}, and these moves run between others.
       </>
     );
   return (

@@ -27,15 +27,15 @@ function NoFindings({ audit: { legsMeasured, legBasis } }: { audit: SpatialAudit
 export function SpatialContinuityAuditPanel({
   audit,
   onFocusPlace,
-  ...rest
+  ...boardProps
 }: MovementBoardProps<SpatialFinding> & { audit: SpatialAuditResult | null; onFocusPlace(placeName: string): void }) {
-  const { board, events } = rest;
+  const { board, events } = boardProps;
   const counts = spatialBoardCounts(audit, board.dismissedIds);
   const { sameVessel } = counts;
   const groups = {
     labels: KIND_LABEL,
     renderFinding: (finding: SpatialFinding) => (
-      <MovementFinding {...rest} finding={finding} onInvestigate={() => onFocusPlace(finding.toPlace)} />
+      <MovementFinding {...boardProps} finding={finding} onInvestigate={() => onFocusPlace(finding.toPlace)} />
     ),
   };
   const aside = audit && (

@@ -32,10 +32,10 @@ export function CarrierListPanel({
   onClose(): void;
 }) {
   const [query, setQuery] = useState('');
-  const all = useMemo(() => flattenRoster(glyph.roots), [glyph]);
+  const roster = useMemo(() => flattenRoster(glyph.roots), [glyph]);
   const { rows, matched, total } = useMemo(
-    () => searchRoster(all, (row) => matchesQuery([nameOf(row), row.kind], query)),
-    [all, query],
+    () => searchRoster(roster, (row) => matchesQuery([nameOf(row), row.kind], query)),
+    [roster, query],
   );
   const outcome = { matched, total, reason: outcomeOf(query, matched, total) };
   return (

@@ -43,8 +43,8 @@ interface MoverEditorInput {
 }
 
 /** A stop can be confirmed or left beside its open form: the save doesn't take that back unless the form changed it. */
-const withoutUntouched = ({ uncertain, participants, ...rest }: EventPatch, opened: StoryEvent | null): EventPatch => ({
-  ...rest,
+const withoutUntouched = ({ uncertain, participants, ...edit }: EventPatch, opened: StoryEvent | null): EventPatch => ({
+  ...edit,
   ...(uncertain !== opened?.uncertain && { uncertain }),
   ...(JSON.stringify(participants) !== JSON.stringify(opened?.participants) && { participants }),
 });
@@ -116,8 +116,8 @@ export function useMoverEditor(input: MoverEditorInput) {
   }
 
   function proceedMoverDrop(key: string, placeName: string): void {
-    const drawn = stopsFor(key, c.playhead.getState().seqIndex).find((stop) => stop.drawn);
-    const intent = dropIntent(drawn, placeName);
+    const drawnStop = stopsFor(key, c.playhead.getState().seqIndex).find((stop) => stop.drawn);
+    const intent = dropIntent(drawnStop, placeName);
     if (intent.kind === 'create') {
       const mover = moverParticipant(key);
       void openDraftFor(key, {

@@ -26,14 +26,14 @@ export function DuplicatePlaces({ merged, candidates, onMerge, onUnmerge }: Plac
               <>
                 <FindingRow title={placeName} detail={`also known as: ${alsoKnownAs.join(' · ')}`} />
                 <div className="flex flex-wrap gap-1.5 pt-1.5">
-                  {alsoKnownAs.map((other) => (
+                  {alsoKnownAs.map((alias) => (
                     <Button
-                      key={other}
+                      key={alias}
                       small
-                      hint={`Separate “${other}” from “${placeName}” — they will be two places again after the next re-derive`}
-                      onClick={() => onUnmerge(placeName, other)}
+                      hint={`Separate “${alias}” from “${placeName}” — they will be two places again after the next re-derive`}
+                      onClick={() => onUnmerge(placeName, alias)}
                     >
-                      {`Separate “${other}”`}
+                      {`Separate “${alias}”`}
                     </Button>
                   ))}
                 </div>

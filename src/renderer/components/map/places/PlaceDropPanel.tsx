@@ -42,10 +42,10 @@ export function PlaceDropPanel(props: DropProps) {
   );
 }
 
-function Body({ preview, onChoosePlace, ...rest }: DropProps) {
+function Body({ preview, onChoosePlace, ...props }: DropProps) {
   if (!preview) return <Note role="status">Working out what this would do…</Note>;
   if (preview.refusal) return <Note tone="warning">{preview.refusal}</Note>;
-  if (!preview.ambiguous) return <Arms key={preview.proposedTitle} {...rest} preview={preview} />;
+  if (!preview.ambiguous) return <Arms key={preview.proposedTitle} {...props} preview={preview} />;
   return (
     <>
       <Note tone="plain">

@@ -10,14 +10,14 @@ import { TimelineTabPane } from './TimelineTabPane';
 /** The Timeline tab of either map, with its findings beside the editor that mends them. Its child is the map's audit panel. */
 export function MovementTab({
   ed,
-  named,
+  namedOnly,
   findingCount,
   findingNote,
   children,
   ...pane
 }: Pick<ComponentProps<typeof TimelineTabPane>, 'emptyNote' | 'onOpenMovers'> & {
   ed: MoverEditor;
-  named: NamedOnly;
+  namedOnly: NamedOnly;
   /** Null while the audit runs. */
   findingCount: number | null;
   /** Why the end of a finding didn't open. */
@@ -26,10 +26,10 @@ export function MovementTab({
 }) {
   const { c } = ed;
   const body = (
-    <FindingEndActionsContext value={named}>
+    <FindingEndActionsContext value={namedOnly}>
       <div className="space-y-3">
         {children}
-        <NamedOnlyDrawer named={named} events={c.events} />
+        <NamedOnlyDrawer namedOnly={namedOnly} events={c.events} />
       </div>
     </FindingEndActionsContext>
   );

@@ -75,8 +75,8 @@ export function useChoreography<Stop extends StopWaypoint, Mover extends MoverOn
         return { movers: dots, carrierGlyphs };
       },
       subscribe: (onChange) =>
-        playhead.subscribe((now, before) => {
-          if (now.seqIndex !== before.seqIndex) onChange();
+        playhead.subscribe((state, oldState) => {
+          if (state.seqIndex !== oldState.seqIndex) onChange();
         }),
     }),
     [playhead, stageAt],

@@ -21,11 +21,11 @@ export interface GlobeChoreography extends Choreography<DrawnMover, DrawnGlyph> 
 function useStoryReading() {
   const [story, setStory] = useState<StoryReading | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
-  const newest = useRef(0);
+  const newestTurn = useRef(0);
   const reloadTimeline = useCallback(async () => {
-    const turn = ++newest.current;
-    const read = await readStory();
-    if (turn === newest.current) setStory(read);
+    const turn = ++newestTurn.current;
+    const answer = await readStory();
+    if (turn === newestTurn.current) setStory(answer);
   }, []);
   useEffect(() => {
     reloadTimeline().catch((problem: unknown) => setFailure(unwrapIpcMessage(problem)));

@@ -5,11 +5,11 @@ import { useRequest } from '../../../hooks/useRequest';
 
 /** One setting for both maps. It is only a preference: playing goes on where it can't be read or kept. */
 export function useSweepAxis(): [GlideBasis, (axis: GlideBasis) => void] {
-  const stored = useRequest(() => taleweft.appearance.get(), []).data?.sweepAxis;
-  const [chosen, setChosen] = useState<GlideBasis>();
+  const storedAxis = useRequest(() => taleweft.appearance.get(), []).data?.sweepAxis;
+  const [chosenAxis, setChosenAxis] = useState<GlideBasis>();
   function choose(sweepAxis: GlideBasis): void {
-    setChosen(sweepAxis);
+    setChosenAxis(sweepAxis);
     taleweft.appearance.set({ sweepAxis }).catch(() => {});
   }
-  return [chosen ?? stored ?? DEFAULT_SWEEP_AXIS, choose];
+  return [chosenAxis ?? storedAxis ?? DEFAULT_SWEEP_AXIS, choose];
 }

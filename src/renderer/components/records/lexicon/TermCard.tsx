@@ -27,7 +27,7 @@ export function TermCard({
   onShowHistory(shows: boolean): void;
   onChanged(news: string): void;
 }) {
-  const { name, createdAt, updatedAt, factCount, ...stored } = term;
+  const { name, createdAt, updatedAt, factCount, ...storedFields } = term;
   const draft = drafts.of(name);
 
   const save = useAction(async (fields: RecordChanges<LexiconDraft>) => {
@@ -77,11 +77,11 @@ export function TermCard({
       <Failure sentence={draft ? save.failure : remove.failure} />
       {draft ? (
         <TermForm
-          draft={laidOver(stored, draft)}
-          onChange={(changes) => drafts.change({ ...draft, ...changesFrom(stored, changes) })}
+          draft={laidOver(storedFields, draft)}
+          onChange={(changes) => drafts.change({ ...draft, ...changesFrom(storedFields, changes) })}
         />
       ) : (
-        <TermDetails {...stored} />
+        <TermDetails {...storedFields} />
       )}
       {!draft && showsHistory && (
         <div className="border-t border-border pt-4">

@@ -30,7 +30,7 @@ export function KinshipWords({
               key={`${type.type} ${gender.gender}`}
               type={type}
               gender={gender}
-              stored={storedWord(type, gender)}
+              storedWord={storedWord(type, gender)}
               onChanged={onChanged}
             />
           )),
@@ -42,12 +42,12 @@ export function KinshipWords({
 function KinshipWord({
   type,
   gender,
-  stored,
+  storedWord,
   onChanged,
 }: {
   type: RelationshipType;
   gender: Gender;
-  stored: string;
+  storedWord: string;
   onChanged(): void;
 }) {
   const store = useActionsInTurn(async (word: string) => {
@@ -60,7 +60,7 @@ function KinshipWord({
         hideLabel
         label={`${type.label}, ${gender.label}`}
         placeholder={type.label}
-        value={stored}
+        value={storedWord}
         error={store.failure}
         onCommit={store.run}
       />

@@ -91,8 +91,8 @@ const ListSwitches = memo(function ListSwitches({
       label="Lists shown"
       values={chips.filter(({ hidden }) => !hidden).map(({ kind }) => kind)}
       options={chips.map(({ kind, count }) => ({ value: kind, label: LIST_LABEL[kind], count }))}
-      onChange={(shown) =>
-        setHiddenKinds(new Set(chips.map(({ kind }) => kind).filter((kind) => !shown.includes(kind))))
+      onChange={(shownKinds) =>
+        setHiddenKinds(new Set(chips.map(({ kind }) => kind).filter((kind) => !shownKinds.includes(kind))))
       }
     />
   );
@@ -112,8 +112,8 @@ const Sections = memo(function Sections({
   const openSections = sidebarOpenSections(chosenSections, filter, query);
 
   function setOpen(kind: ListKind, open: boolean): void {
-    const others = chosenSections.filter((section) => section !== LIST_SECTION_VALUE[kind]);
-    setChosenSections(open ? [...others, LIST_SECTION_VALUE[kind]] : others);
+    const otherSections = chosenSections.filter((section) => section !== LIST_SECTION_VALUE[kind]);
+    setChosenSections(open ? [...otherSections, LIST_SECTION_VALUE[kind]] : otherSections);
   }
   function add(kind: ListKind): void {
     const { creates } = LIST_ROWS[kind];

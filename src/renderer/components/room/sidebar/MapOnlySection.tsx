@@ -27,11 +27,11 @@ export const MapOnlySection = memo(function MapOnlySection({ query }: { query: s
   const locations = useWritingStore((store) => store.locations);
   const { data } = useRequest(() => taleweft.map.mapOnlyPlaces().catch(() => NO_PLACES), [], [locations]);
   const places = data ?? NO_PLACES;
-  const shown = useMemo(
+  const matches = useMemo(
     () => places.filter(({ name, placeKind }) => matchesQuery([name, placeKind], query)),
     [places, query],
   );
-  const ticks = useTicks({ rows: shown, allRows: places, rowKey: nameOf });
+  const ticks = useTicks({ rows: matches, allRows: places, rowKey: nameOf });
   const [receipt, setReceipt] = useState<string | null>(null);
   const approve = useAction(
     async () => {
@@ -47,7 +47,7 @@ export const MapOnlySection = memo(function MapOnlySection({ query }: { query: s
       <Fold
         flush
         title="Only on the map"
-        count={isInertQuery(query) ? places.length : `${shown.length} of ${places.length}`}
+        count={isInertQuery(query) ? places.length : `${matches.length} of ${places.length}`}
       >
         {data && (
           <Note>
@@ -55,7 +55,7 @@ export const MapOnlySection = memo(function MapOnlySection({ query }: { query: s
             same name; its kind and position on the map do not change.
           </Note>
         )}
-        {(shown.length > 0 || ticks.hiddenCount > 0) && (
+        {(matches.length > 0 || ticks.hiddenCount > 0) && (
           <TickBar ticks={ticks}>
             <Button
               small
@@ -72,13 +72,13 @@ export const MapOnlySection = memo(function MapOnlySection({ query }: { query: s
         {receipt && <Note role="status">{receipt}</Note>}
         <Failure sentence={approve.failure} />
         {data?.length === 0 && <Note>Every place on the map has a bible location.</Note>}
-        {shown.length > 0 && (
+        {matches.length > 0 && (
           <VirtualList
             key={query}
             label="Places only on the map"
             look="plain"
             height="tall"
-            rows={shown}
+            rows={matches}
             rowKey={nameOf}
             ticks={{ of: ticks, labelOf: nameOf }}
             renderRow={({ name, placeKind }) => <RowText title={name} aside={<Badge>{placeKind}</Badge>} />}

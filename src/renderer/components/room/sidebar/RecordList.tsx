@@ -47,10 +47,10 @@ export function RecordList({ topRem, ...list }: ListProps<ListKind> & { topRem: 
   );
 }
 
-function ListOfKind({ kind, rows, ...others }: ListProps<ListKind>) {
-  if (kind === 'character') return <CharacterList kind={kind} rows={rows as CharacterRecord[]} {...others} />;
-  if (kind === 'draft') return <DraftList kind={kind} rows={rows as KnowledgeDraft[]} {...others} />;
-  return <TickedList<ListKind> kind={kind} rows={rows} {...others} />;
+function ListOfKind({ kind, rows, ...props }: ListProps<ListKind>) {
+  if (kind === 'character') return <CharacterList kind={kind} rows={rows as CharacterRecord[]} {...props} />;
+  if (kind === 'draft') return <DraftList kind={kind} rows={rows as KnowledgeDraft[]} {...props} />;
+  return <TickedList<ListKind> kind={kind} rows={rows} {...props} />;
 }
 
 function CharacterList(list: ListProps<'character'>) {
@@ -61,7 +61,7 @@ function CharacterList(list: ListProps<'character'>) {
   return (
     <TickedList
       {...list}
-      own={{
+      ownProps={{
         onOpen: toggle,
         renderRow: (record) => <CharacterCard character={record} expanded={unfolded.includes(record.name)} />,
         details: (record) => unfolded.includes(record.name) && <CharacterDetails character={record} />,
@@ -86,7 +86,7 @@ function DraftList(list: ListProps<'draft'>) {
   return (
     <TickedList
       {...list}
-      own={{
+      ownProps={{
         renderRow: ({ filename, version, stage }) => (
           <RowText
             title={filename}
@@ -122,14 +122,14 @@ function useTopOfSearch(frame: RefObject<HTMLElement | null>, query: string): nu
   return starts;
 }
 
-/** `own` is what a list does in another way than the rest. */
+/** `ownProps` say what a list does in another way than the others. */
 function TickedList<Kind extends ListKind>({
   kind,
   rows,
   query,
   actions: { openEditor, askToDelete },
-  own,
-}: ListProps<Kind> & { own?: Partial<VirtualListProps<ListedRecords[Kind]>> }) {
+  ownProps,
+}: ListProps<Kind> & { ownProps?: Partial<VirtualListProps<ListedRecords[Kind]>> }) {
   const { refOf, empty, editorOf, deletes } = LIST_ROWS[kind];
   const selection = useWritingStore((store) => store.selection);
   const { setSelected, selectMany, clearSelection } = useWritingStore.getState();
@@ -173,13 +173,13 @@ function TickedList<Kind extends ListKind>({
         ticks={{ of: ticks, labelOf: (row) => `Include ${textsOf(row)[0]} in the brief` }}
         onOpen={editorOf && ((row) => openEditor(editorOf(row)))}
         renderRow={(row) => {
-          const [title = '', ...others] = textsOf(row);
-          return <RowText title={title} detail={others.filter(Boolean).join(' · ')} />;
+          const [title = '', ...details] = textsOf(row);
+          return <RowText title={title} detail={details.filter(Boolean).join(' · ')} />;
         }}
         actions={(row) =>
           deletes && <RowButton icon={Trash2} label="Delete" onClick={() => askToDelete(deletes, refOf(row))} />
         }
-        {...own}
+        {...ownProps}
       />
     </div>
   );

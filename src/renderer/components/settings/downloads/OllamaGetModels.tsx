@@ -17,7 +17,7 @@ export function OllamaGetModels() {
   const [typed, setTyped] = useState('');
   const [picked, setPicked] = useState('');
   const [catalog, setCatalog] = useState<CatalogAnswer | null>(null);
-  const read = useAction(async (refresh: boolean) => setCatalog(await taleweft.ollama.catalog(refresh)));
+  const reading = useAction(async (refresh: boolean) => setCatalog(await taleweft.ollama.catalog(refresh)));
   const downloads = useModelDownloads();
   useEffect(() => forgetEndedDownloads, []);
 
@@ -62,13 +62,13 @@ export function OllamaGetModels() {
             <OllamaDownloadButton key={model} model={model} label={`Download ${model}`} />
           ))}
       </Section>
-      <Fold title="Suggested models for this computer" onOpen={() => catalog || read.run(false)}>
-        <Button small busy={read.busy && 'Reading…'} onClick={() => read.run(true)}>
+      <Fold title="Suggested models for this computer" onOpen={() => catalog || reading.run(false)}>
+        <Button small busy={reading.busy && 'Reading…'} onClick={() => reading.run(true)}>
           {`Refresh the list from ${LIBRARY_SITE}`}
         </Button>
         {catalog && <Note>{originOf(catalog)}</Note>}
         {catalog?.notice && <Note tone="warning">{catalog.notice}</Note>}
-        <Failure sentence={read.failure} />
+        <Failure sentence={reading.failure} />
         {catalog && <Suggestions {...catalog} />}
       </Fold>
     </>

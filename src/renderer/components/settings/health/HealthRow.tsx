@@ -12,7 +12,7 @@ const MARK: Record<HealthStatus, { Sign: LucideIcon; tone: Tone }> = {
   info: { Sign: Info, tone: 'muted' },
 };
 
-export function HealthRow({ result: { label, status, found, fix } }: { result: HealthCheckResult }) {
+export function HealthRow({ result: { label, status, found: detail, fix } }: { result: HealthCheckResult }) {
   const { Sign, tone } = MARK[status];
   return (
     <div className="flex gap-2.5">
@@ -22,7 +22,7 @@ export function HealthRow({ result: { label, status, found, fix } }: { result: H
           <span className="font-semibold text-text-strong">{label}</span>
           <span className={`text-sm ${TONE_TEXT[tone]}`}>{HEALTH_STATUS_WORDS[status]}</span>
         </p>
-        <Note>{found}</Note>
+        <Note>{detail}</Note>
         {fix && <Note tone="plain">{fix.say}</Note>}
         {fix?.commands?.map((command) => (
           <CopyCommand key={command} command={command} />

@@ -13,8 +13,8 @@ export function KeysSection({ onKeyAction }: { onKeyAction(provider: AiProvider)
   return (
     <Section title="AI keys" note="One of the three is enough, and you need none to write by hand.">
       <Loaded request={statuses}>
-        {(all) =>
-          all.map((status) => (
+        {(keyStatuses) =>
+          keyStatuses.map((status) => (
             <ProviderCard key={status.provider} status={status} onDone={() => afterAction(status.provider)} />
           ))
         }

@@ -5,7 +5,7 @@ import { MODEL_STATUSES, type ModelReportGroup, type ModelReportRow } from '../.
 export const SORT_WORDS = { newest: 'Newest first', name: 'Name', status: 'Status' };
 export type ModelSort = keyof typeof SORT_WORDS;
 
-const ORDERS: Record<ModelSort, (one: ModelReportRow, other: ModelReportRow) => number> = {
+const ORDERS: Record<ModelSort, (row: ModelReportRow, otherRow: ModelReportRow) => number> = {
   newest: (one, other) => byCodeUnits(other.firstSeen, one.firstSeen),
   name: () => 0,
   status: (one, other) => MODEL_STATUSES.indexOf(one.status) - MODEL_STATUSES.indexOf(other.status),

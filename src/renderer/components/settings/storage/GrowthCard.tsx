@@ -46,17 +46,17 @@ function CurrentValue({ tunableId, value, basis, evidenceCount, lastMovedAt }: T
 
 /** How the open series grows, and the numbers that the application would adjust to it if the author lets it. */
 export function GrowthCard({ hasSeries }: { hasSeries: boolean }) {
-  const read = useRequest(() => taleweft.tuning.report(), []);
+  const request = useRequest(() => taleweft.tuning.report(), []);
   const [applied, setApplied] = useState<TuningReport | null>(null);
   const apply = useAction(async () => setApplied(await taleweft.tuning.apply()));
-  const report = applied ?? read.data;
+  const report = applied ?? request.data;
 
   if (!report) {
-    if (!read.failure) return null;
+    if (!request.failure) return null;
     // Without a series the failure says just that, in the words of the database.
     return (
       <Card title={TITLE}>
-        <Note>Open a series to see this.{hasSeries && ` (${read.failure})`}</Note>
+        <Note>Open a series to see this.{hasSeries && ` (${request.failure})`}</Note>
       </Card>
     );
   }

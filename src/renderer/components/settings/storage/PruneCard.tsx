@@ -35,7 +35,7 @@ function PruneOutcome({ result: { dryRun, deleted, scanned, kept, refusals } }: 
 export function PruneCard({ seriesId, onPruned }: { seriesId: string | null; onPruned(): void }) {
   const policies = useRequest(() => taleweft.storage.policies(), []).data ?? [];
   const [results, setResults] = useState<Record<string, RetentionResult>>({});
-  const [asked, setAsked] = useState<(PolicyDescription & { count: number }) | null>(null);
+  const [plan, setPlan] = useState<(PolicyDescription & { count: number }) | null>(null);
   const { run, busy, failure } = useAction(async (policy: string, dryRun: boolean) => {
     if (seriesId === null) return;
     const result = await taleweft.storage.prune(seriesId, policy, dryRun);
@@ -68,7 +68,7 @@ export function PruneCard({ seriesId, onPruned }: { seriesId: string | null; onP
                 Count what this would remove
               </Button>
               {result?.dryRun && result.deleted > 0 && (
-                <Button tone="danger" disabled={busy} onClick={() => setAsked({ ...described, count: result.deleted })}>
+                <Button tone="danger" disabled={busy} onClick={() => setPlan({ ...described, count: result.deleted })}>
                   Remove {grouped(result.deleted)} — this cannot be undone
                 </Button>
               )}
@@ -78,16 +78,16 @@ export function PruneCard({ seriesId, onPruned }: { seriesId: string | null; onP
         );
       })}
       <Failure sentence={failure} />
-      {asked && (
+      {plan && (
         <ConfirmDialog
           open
-          onOpenChange={() => setAsked(null)}
-          title={`${asked.label}?`}
-          description={`This removes the ${grouped(asked.count)} that Taleweft counted, for good. ${asked.description}`}
+          onOpenChange={() => setPlan(null)}
+          title={`${plan.label}?`}
+          description={`This removes the ${grouped(plan.count)} that Taleweft counted, for good. ${plan.description}`}
           confirmLabel="Remove"
           onConfirm={() => {
-            setAsked(null);
-            void run(asked.policy, false);
+            setPlan(null);
+            void run(plan.policy, false);
           }}
         />
       )}

@@ -15,12 +15,12 @@ import { ClassTable } from './ClassTable';
 import { StrayFiles } from './StrayFiles';
 
 function smallFacts({ walBytes, mediaBytes, unaccountedBytes, pruneCount, lastPrunedAt }: SeriesCensus): string {
-  const last = lastPrunedAt ? parseStoredTime(lastPrunedAt).toLocaleString() : 'unknown';
+  const lastTime = lastPrunedAt ? parseStoredTime(lastPrunedAt).toLocaleString() : 'unknown';
   const facts = [
     walBytes > 0 && `Waiting to be written: ${mb(walBytes)}`,
     mediaBytes > 0 && `Pictures: ${mb(mediaBytes)}`,
     unaccountedBytes !== 0 && `Unaccounted: ${mb(Math.abs(unaccountedBytes))}`,
-    pruneCount > 0 ? `Pruned ${pruneCount}× (last ${last})` : 'Never tidied by policy',
+    pruneCount > 0 ? `Pruned ${pruneCount}× (last ${lastTime})` : 'Never tidied by policy',
   ];
   return facts.filter(Boolean).join(' · ');
 }

@@ -7,7 +7,7 @@ export function ArmedButton({
   onConfirm,
   tone = 'quietDanger',
   children,
-  ...rest
+  ...buttonProps
 }: Omit<ButtonProps, 'onClick' | 'onBlur' | 'onKeyDown'> & { question?: string; onConfirm(): void }) {
   const [armed, setArmed] = useState(false);
 
@@ -20,7 +20,7 @@ export function ArmedButton({
 
   return (
     <Button
-      {...rest}
+      {...buttonProps}
       tone={armed ? 'danger' : tone}
       aria-live="polite"
       data-takes-escape={armed || undefined}

@@ -44,18 +44,18 @@ const ignore = (event: MouseEvent): void => event.preventDefault();
 
 /** It keeps the focus while it can't be pressed: whatever had it instead would be pressed by the next key. */
 export function Button(props: ButtonProps) {
-  const { tone = 'plain', small, icon: Icon, busy = false, hint, onClick, className = '', children, ...rest } = props;
+  const { tone = 'plain', small, icon: Icon, busy = false, hint, onClick, className = '', children, ...attrs } = props;
   const [hasFocus, setFocus] = useState(false);
   const isBusy = busy !== false;
   const button = (
     <button
       type="button"
-      {...rest}
+      {...attrs}
       onFocusCapture={() => setFocus(true)}
       onBlurCapture={() => setFocus(false)}
-      disabled={rest.disabled && !hasFocus}
-      aria-disabled={isBusy || (rest.disabled && hasFocus) || undefined}
-      onClick={isBusy || rest.disabled ? ignore : onClick}
+      disabled={attrs.disabled && !hasFocus}
+      aria-disabled={isBusy || (attrs.disabled && hasFocus) || undefined}
+      onClick={isBusy || attrs.disabled ? ignore : onClick}
       className={`inline-flex max-w-full shrink-0 items-center justify-center gap-1.5 rounded-sm border font-medium transition-colors disabled:opacity-45 aria-disabled:opacity-70 ${hint ? '' : 'disabled:pointer-events-none'} ${sizeOf(props)} ${TONES[tone]} ${className}`}
     >
       {Icon &&
@@ -76,7 +76,7 @@ export function Button(props: ButtonProps) {
 /** A button that is only a sign. Its label is what a screen reader says, and its hint unless it is given another. */
 export function IconButton({
   label,
-  ...rest
+  ...buttonProps
 }: Omit<ButtonProps, 'children' | 'title'> & { icon: LucideIcon | string; label: string }) {
-  return <Button tone="quiet" aria-label={label} hint={label} {...rest} />;
+  return <Button tone="quiet" aria-label={label} hint={label} {...buttonProps} />;
 }

@@ -3,14 +3,14 @@ import { sayPlace } from '../status/say';
 import { Button, type ButtonProps } from './Button';
 
 /** Each press takes back one more act. Whoever hears the page is told what the next press would. */
-export function UndoButton({ words, onClick, ...rest }: { words: string } & Omit<ButtonProps, 'children'>) {
+export function UndoButton({ words, onClick, ...buttonProps }: { words: string } & Omit<ButtonProps, 'children'>) {
   const button = useRef<HTMLButtonElement>(null);
   const wasPressed = useRef(false);
   useEffect(() => {
-    if (!wasPressed.current || rest.disabled) return;
+    if (!wasPressed.current || buttonProps.disabled) return;
     wasPressed.current = false;
     if (button.current === document.activeElement) sayPlace(words);
-  }, [words, rest.disabled]);
+  }, [words, buttonProps.disabled]);
   return (
     <Button
       small
@@ -21,7 +21,7 @@ export function UndoButton({ words, onClick, ...rest }: { words: string } & Omit
         wasPressed.current = true;
         onClick?.(event);
       }}
-      {...rest}
+      {...buttonProps}
     >
       <span className="truncate">{words}</span>
     </Button>

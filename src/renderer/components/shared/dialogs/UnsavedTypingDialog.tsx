@@ -17,8 +17,8 @@ const together = new Intl.ListFormat('en');
 
 function whatIsUnsaved(names: (string | undefined)[]): string {
   if (!names.every(Boolean)) return 'What you typed is not saved yet.';
-  const quoted = together.format(names.map((name) => `“${name}”`));
-  return `${quoted} ${names.length === 1 ? 'has' : 'have'} changes that are not saved yet.`;
+  const nameList = together.format(names.map((name) => `“${name}”`));
+  return `${nameList} ${names.length === 1 ? 'has' : 'have'} changes that are not saved yet.`;
 }
 
 /** The router heeds one blocker only, the last that was set: this one stands for all editors. */

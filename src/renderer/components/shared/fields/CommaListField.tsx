@@ -19,13 +19,13 @@ export function CommaListField({
   ...field
 }: Omit<FieldProps, 'value' | 'onChange'> & { values: string[]; onChange(values: string[]): void }) {
   // The line as typed, with its blanks and its last comma, holds until another list comes from outside.
-  const [line, setLine] = useState({ stored: values, shown: values, text: asText(values) });
-  if (asText(line.shown) !== asText(values)) setLine({ stored: values, shown: values, text: asText(values) });
+  const [line, setLine] = useState({ stored: values, entries: values, text: asText(values) });
+  if (asText(line.entries) !== asText(values)) setLine({ stored: values, entries: values, text: asText(values) });
 
   function type(text: string): void {
-    const shown = text === asText(line.stored) ? line.stored : fromText(text);
-    setLine({ ...line, shown, text });
-    onChange(shown);
+    const entries = text === asText(line.stored) ? line.stored : fromText(text);
+    setLine({ ...line, entries, text });
+    onChange(entries);
   }
   return <Field {...field} value={line.text} onChange={type} />;
 }

@@ -92,14 +92,14 @@ export function Field(props: FieldProps) {
 export function CommitField({
   value,
   onCommit,
-  ...rest
+  ...field
 }: Omit<FieldProps, 'onChange' | 'onEnter' | 'onBlur'> & { onCommit(value: string): void }) {
   // What she typed stays until another value comes from outside, so a write that fails loses nothing.
   const [draft, setDraft] = useState({ from: value, text: value, isSent: false });
   if (draft.from !== value) setDraft({ from: value, text: value, isSent: false });
 
   function commit(): void {
-    if (draft.text === value || (draft.isSent && !rest.error)) return;
+    if (draft.text === value || (draft.isSent && !field.error)) return;
     setDraft({ ...draft, isSent: true });
     onCommit(draft.text);
   }
@@ -109,7 +109,7 @@ export function CommitField({
   });
   return (
     <Field
-      {...rest}
+      {...field}
       value={draft.text}
       onChange={(text) => setDraft({ from: value, text, isSent: false })}
       onEnter={commit}

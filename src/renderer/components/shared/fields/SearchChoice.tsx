@@ -114,8 +114,8 @@ function Search({
   const keys = useMemo(() => rows.map((row) => row.value), [rows]);
 
   const [moved, setMoved] = useState<{ query: string; index: number } | null>(null);
-  const first = useMemo(() => firstOffered(rows, query, value), [rows, query, value]);
-  const current = moved?.query === query ? Math.min(moved.index, rows.length - 1) : first;
+  const firstIndex = useMemo(() => firstOffered(rows, query, value), [rows, query, value]);
+  const current = moved?.query === query ? Math.min(moved.index, rows.length - 1) : firstIndex;
   const view = useRowsInView(list, keys, current);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new current row scrolls, not every drawing

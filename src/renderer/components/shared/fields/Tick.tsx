@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 /** A yes or no, with what it means beside it and, where there is something to say, a note beneath. */
 export function Tick({
   label,
-  named = false,
+  named: inSerif = false,
   note,
   checked,
   disabled,
@@ -27,7 +27,7 @@ export function Tick({
         className="mt-0.5 size-4 shrink-0 accent-accent"
       />
       <span className="text-sm">
-        <span className={`block wrap-anywhere ${named ? 'font-serif text-base/5 text-text-strong' : 'font-medium'}`}>
+        <span className={`block wrap-anywhere ${inSerif ? 'font-serif text-base/5 text-text-strong' : 'font-medium'}`}>
           {label}
         </span>
         {note && <span className="block text-muted">{note}</span>}

@@ -1,10 +1,10 @@
 import { Choice, type ChoiceProps } from './Choice';
 
 /** A word of a vocabulary, or none. A stored word that the vocabulary has lost stays until another is picked. */
-export function VocabField({ value, options, ...rest }: ChoiceProps<string>) {
+export function VocabField({ value, options, ...props }: ChoiceProps<string>) {
   const isListed = value === '' || options.some((option) => option.value === value);
-  const unlisted = isListed ? [] : [{ value, label: `${value} (not in list)` }];
+  const extras = isListed ? [] : [{ value, label: `${value} (not in list)` }];
   return (
-    <Choice wide {...rest} value={value} options={[{ value: '', label: '— not stated —' }, ...options, ...unlisted]} />
+    <Choice wide {...props} value={value} options={[{ value: '', label: '— not stated —' }, ...options, ...extras]} />
   );
 }

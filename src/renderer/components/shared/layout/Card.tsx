@@ -19,9 +19,9 @@ export function Card({
   children: ReactNode;
 }) {
   const id = useId();
-  const named = title ? { role: 'group', 'aria-labelledby': id } : {};
+  const groupProps = title ? { role: 'group', 'aria-labelledby': id } : {};
   return (
-    <div {...named} className={bare ? '' : 'relative rounded-md border border-border bg-surface-raised p-5'}>
+    <div {...groupProps} className={bare ? '' : 'relative rounded-md border border-border bg-surface-raised p-5'}>
       {tone && <span className={`absolute -inset-y-px -left-px w-1 rounded-l-md bg-current ${TONE_TEXT[tone]}`} />}
       <div className="space-y-5">
         {(title || actions) && (

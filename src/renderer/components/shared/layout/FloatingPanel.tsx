@@ -38,15 +38,15 @@ export function FloatingPanel({
     if (!panel.current || !container || press.button !== 0 || (press.target as Element).closest('button')) return;
     const handle = press.currentTarget;
     const { left, top, width, height } = panel.current.getBoundingClientRect();
-    const rest = { left: left - container.left - offset.dx, top: top - container.top - offset.dy, width, height };
+    const restBox = { left: left - container.left - offset.dx, top: top - container.top - offset.dy, width, height };
     const follow = ({ clientX, clientY }: globalThis.PointerEvent): void => {
-      const wanted = { dx: offset.dx + clientX - press.clientX, dy: offset.dy + clientY - press.clientY };
-      setOffset(clampPanelOffset(wanted, rest, container, handle.offsetHeight));
+      const newOffset = { dx: offset.dx + clientX - press.clientX, dy: offset.dy + clientY - press.clientY };
+      setOffset(clampPanelOffset(newOffset, restBox, container, handle.offsetHeight));
     };
-    const ended = new AbortController();
+    const listening = new AbortController();
     handle.setPointerCapture(press.pointerId);
-    handle.addEventListener('pointermove', follow, ended);
-    handle.addEventListener('lostpointercapture', () => ended.abort(), ended);
+    handle.addEventListener('pointermove', follow, listening);
+    handle.addEventListener('lostpointercapture', () => listening.abort(), listening);
   }
 
   return (

@@ -14,7 +14,7 @@ export function PageColumn({ children }: { children: ReactNode }) {
 /** The frame of every page. It sets the width and the spacing, so that a page has neither of its own. */
 export function Page({
   title,
-  named = false,
+  named: inSerif = false,
   purpose,
   actions,
   failure = null,
@@ -38,13 +38,13 @@ export function Page({
     <header className="space-y-3">
       <div className={`flex flex-wrap justify-between gap-x-8 gap-y-3 ${fill ? 'items-center' : 'items-start'}`}>
         <div
-          className={`min-w-0 grow space-y-1 ${fill && !purpose && !named ? 'basis-auto' : 'basis-64'} ${named ? 'font-serif' : ''}`}
+          className={`min-w-0 grow space-y-1 ${fill && !purpose && !inSerif ? 'basis-auto' : 'basis-64'} ${inSerif ? 'font-serif' : ''}`}
         >
           <PageTitle className={`font-semibold wrap-anywhere text-text-strong ${fill ? 'text-xl' : 'text-3xl'}`}>
             {title}
           </PageTitle>
           {purpose && (
-            <p className={`max-w-[40rem] wrap-anywhere text-muted ${named && !fill ? '' : 'text-sm'}`}>{purpose}</p>
+            <p className={`max-w-[40rem] wrap-anywhere text-muted ${inSerif && !fill ? '' : 'text-sm'}`}>{purpose}</p>
           )}
         </div>
         {actions && <div className="flex max-w-full flex-wrap items-center gap-2">{actions}</div>}

@@ -5,7 +5,7 @@ const IsInSection = createContext(false);
 /** A part of a page under its heading. One that stands inside another gets the smaller heading by itself. */
 export function Section({
   title,
-  named = false,
+  named: inSerif = false,
   minor = false,
   note,
   actions,
@@ -30,7 +30,7 @@ export function Section({
         <div className="min-w-0 grow basis-40">
           <Heading
             id={id}
-            className={`font-semibold wrap-anywhere text-text-strong ${named ? 'font-serif' : ''} ${isInner ? 'text-base' : 'text-xl'}`}
+            className={`font-semibold wrap-anywhere text-text-strong ${inSerif ? 'font-serif' : ''} ${isInner ? 'text-base' : 'text-xl'}`}
           >
             {title}
           </Heading>

@@ -11,7 +11,7 @@ export function SortableList<Row>({
   renderRow,
   nameOf,
   onStore,
-  ...rest
+  ...listProps
 }: Pick<VirtualListProps<Row>, 'label' | 'rows' | 'rowKey' | 'renderRow' | 'actions'> & {
   nameOf(row: Row): string;
   /** Gets the keys in their new order, and answers whether that was stored. */
@@ -22,7 +22,7 @@ export function SortableList<Row>({
   const [dragged, setDragged] = useState<string | null>(null);
   /** The gap above this place would take what is dragged. */
   const [gap, setGap] = useState<number | null>(null);
-  const [told, setTold] = useState('');
+  const [news, setNews] = useState('');
 
   function press(event: KeyboardEvent<HTMLElement>, row: Row, place: number): void {
     const to = { ArrowUp: place - 1, ArrowDown: place + 1, Home: 0, End: order.length - 1 }[event.key];
@@ -30,7 +30,7 @@ export function SortableList<Row>({
     event.preventDefault();
     if (to < 0 || to >= order.length) return;
     move(rowKey(row), to);
-    setTold(`“${nameOf(row)}” is now ${to + 1} of ${order.length}`);
+    setNews(`“${nameOf(row)}” is now ${to + 1} of ${order.length}`);
     const handle = event.currentTarget;
     requestAnimationFrame(() => handle.closest('li')?.scrollIntoView({ block: 'nearest' }));
   }
@@ -60,10 +60,10 @@ export function SortableList<Row>({
   return (
     <div className="relative">
       <p role="status" className="sr-only">
-        {told}
+        {news}
       </p>
       <VirtualList
-        {...rest}
+        {...listProps}
         rows={order.flatMap((key) => byKey.get(key) ?? [])}
         rowKey={rowKey}
         rowEvents={dragEvents}

@@ -13,11 +13,11 @@ export function rowAfterKey(key: string, from: number, count: number, rowsPerPag
 }
 
 /** Where a row stands after the list has changed. For one that has left, the row that has come into its place. */
-export function placeAfterChange(before: readonly string[], index: number, now: readonly string[]): number {
-  const key = before[index];
-  if (key === undefined || now[index] === key) return Math.max(0, Math.min(index, now.length - 1));
-  const moved = now.indexOf(key);
-  if (moved >= 0) return moved;
-  const above = new Set(before.slice(0, index));
-  return Math.max(0, Math.min(now.findLastIndex((other) => above.has(other)) + 1, now.length - 1));
+export function placeAfterChange(keysBefore: readonly string[], index: number, keysNow: readonly string[]): number {
+  const key = keysBefore[index];
+  if (key === undefined || keysNow[index] === key) return Math.max(0, Math.min(index, keysNow.length - 1));
+  const newIndex = keysNow.indexOf(key);
+  if (newIndex >= 0) return newIndex;
+  const above = new Set(keysBefore.slice(0, index));
+  return Math.max(0, Math.min(keysNow.findLastIndex((other) => above.has(other)) + 1, keysNow.length - 1));
 }

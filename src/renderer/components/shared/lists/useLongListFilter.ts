@@ -12,9 +12,9 @@ export function useLongListFilter<Row>(rows: readonly Row[], over: number, textO
   const isFiltering = needle !== '';
   // biome-ignore lint/correctness/useExhaustiveDependencies: what a row says follows from the row
   const texts = useMemo(() => (isFiltering ? rows.map((row) => textOf(row).toLowerCase()) : null), [rows, isFiltering]);
-  const kept = useMemo(
+  const matches = useMemo(
     () => (texts ? rows.filter((_, at) => texts[at]?.includes(needle)) : rows),
     [rows, texts, needle],
   );
-  return { rows: kept, query, box: isOffered ? { value: query, onChange: setQuery } : null };
+  return { rows: matches, query, box: isOffered ? { value: query, onChange: setQuery } : null };
 }

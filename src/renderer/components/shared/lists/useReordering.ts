@@ -10,16 +10,16 @@ export interface Reordering {
 }
 
 /** Lets the author move things at the speed of her hand, and stores the order once she lets go. */
-export function useReordering(stored: string[], store: (order: string[]) => Promise<boolean>): Reordering {
-  const [moved, setMoved] = useState<string[] | null>(null);
+export function useReordering(storedIds: string[], store: (order: string[]) => Promise<boolean>): Reordering {
+  const [movedIds, setMovedIds] = useState<string[] | null>(null);
   const unstored = useRef<string[] | null>(null);
   const storing = useRef<Promise<void>>(Promise.resolve());
-  const order = moved ?? stored;
-  const storedOrder = stored.join();
+  const order = movedIds ?? storedIds;
+  const storedOrder = storedIds.join();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new stored order takes over, unless she has moved on
   useEffect(() => {
-    if (!unstored.current) setMoved(null);
+    if (!unstored.current) setMovedIds(null);
   }, [storedOrder]);
 
   function move(id: string, to: number): void {
@@ -27,7 +27,7 @@ export function useReordering(stored: string[], store: (order: string[]) => Prom
     const next = order.filter((other) => other !== id);
     next.splice(to, 0, id);
     unstored.current = next;
-    setMoved(next);
+    setMovedIds(next);
   }
 
   async function storeNewest(): Promise<void> {
@@ -36,7 +36,7 @@ export function useReordering(stored: string[], store: (order: string[]) => Prom
     const worked = await store(next);
     if (unstored.current !== next) return;
     unstored.current = null;
-    if (!worked) setMoved(null);
+    if (!worked) setMovedIds(null);
   }
 
   return {

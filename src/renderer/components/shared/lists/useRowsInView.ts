@@ -42,18 +42,18 @@ function useScroller(list: RefObject<HTMLElement | null>, enabled: boolean) {
   const locate = useCallback((): boolean => {
     // One that was hidden, by a tab or a fold, comes back as it was left.
     if (!list.current?.checkVisibility()) return false;
-    const found = enabled && scrollerOf(list.current);
-    if (!found) return false;
-    const isOther = found !== scroller.current;
-    scroller.current = found;
-    const below = list.current.getBoundingClientRect().top - found.getBoundingClientRect().top + found.scrollTop;
+    const element = enabled && scrollerOf(list.current);
+    if (!element) return false;
+    const isOther = element !== scroller.current;
+    scroller.current = element;
+    const below = list.current.getBoundingClientRect().top - element.getBoundingClientRect().top + element.scrollTop;
     // Millions of pixels down, the browser's figures waver by less than this.
     setListTop((known) => (Math.abs(known - below) < 2 ? known : below));
     return isOther;
   }, [list, enabled]);
 
   useLayoutEffect(() => void locate());
-  const known = scroller.current;
+  const currentScroller = scroller.current;
   // A list in a closed tab has no place yet, and one below a fold moves without being drawn again.
   // biome-ignore lint/correctness/useExhaustiveDependencies: what scrolls it has other children
   useLayoutEffect(() => {
@@ -61,7 +61,7 @@ function useScroller(list: RefObject<HTMLElement | null>, enabled: boolean) {
     const sizes = new ResizeObserver(() => locate() && drawAgain());
     for (const element of [list.current, ...(scroller.current?.children ?? [])]) sizes.observe(element);
     return () => sizes.disconnect();
-  }, [list, enabled, known, locate]);
+  }, [list, enabled, currentScroller, locate]);
 
   return { scroller, listTop };
 }
@@ -97,10 +97,10 @@ export function useRowsInView(
     estimateSize: () => guessedHeight,
     initialRect: { width: 0, height: boxRem * pxPerRem() },
     // A hidden row has no height. Believed, that would leave room for one more row, without end.
-    measureElement: (row, entry, all) =>
+    measureElement: (row, entry, instance) =>
       row.checkVisibility()
-        ? measureElement(row, entry, all)
-        : (all.measurementsCache[all.indexFromElement(row)]?.size ?? guessedHeight),
+        ? measureElement(row, entry, instance)
+        : (instance.measurementsCache[instance.indexFromElement(row)]?.size ?? guessedHeight),
     overscan: hasScrolled ? Math.ceil(ROWS_BEYOND_THE_EDGE / usualRows) : 0,
     scrollMargin: listTop,
   });
@@ -109,15 +109,15 @@ export function useRowsInView(
   if (!hasScrolled && scrollOffset) setScrolled(true);
 
   // Rows that come or go above the view must not move what the author is reading.
-  const before = useRef({ keys, inView });
+  const lastDrawing = useRef({ keys, inView });
   useLayoutEffect(() => {
-    const { keys: keysBefore, inView: seen } = before.current;
-    before.current = { keys, inView };
+    const { keys: keysBefore, inView: rows } = lastDrawing.current;
+    lastDrawing.current = { keys, inView };
     if (keysBefore === keys || !scrollOffset || scrollOffset <= listTop) return;
     // The current row may be the very one that the author is moving.
-    const anchor = seen.find(({ key, end }) => end > scrollOffset && key !== keys[current] && keys.includes(`${key}`));
-    const now = anchor && virtualizer.measurementsCache[keys.indexOf(`${anchor.key}`)];
-    if (now && now.start !== anchor.start) virtualizer.scrollToOffset(scrollOffset + now.start - anchor.start);
+    const anchor = rows.find(({ key, end }) => end > scrollOffset && key !== keys[current] && keys.includes(`${key}`));
+    const place = anchor && virtualizer.measurementsCache[keys.indexOf(`${anchor.key}`)];
+    if (place && place.start !== anchor.start) virtualizer.scrollToOffset(scrollOffset + place.start - anchor.start);
   });
 
   function reveal(index: number): void {

@@ -34,22 +34,22 @@ export function useTicks<Row>({
   /** For ticks that outlive the list, in a store. */
   heldBy?: [ticked: TickedKeys, setTicked: (ticked: TickedKeys) => void];
 }): Ticks<Row> {
-  const own = useState<TickedKeys>(new Set());
-  const [ticked, setTicked] = heldBy ?? own;
+  const ownState = useState<TickedKeys>(new Set());
+  const [ticked, setTicked] = heldBy ?? ownState;
   const anchor = useRef<string | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a row's key never changes
-  const { shown, hiddenCount } = useMemo(() => {
+  const { tickedRows, hiddenCount } = useMemo(() => {
     const tickedOf = (some: readonly Row[]) => (ticked.size === 0 ? [] : some.filter((row) => ticked.has(rowKey(row))));
-    const shown = tickedOf(rows);
-    return { shown, hiddenCount: allRows === rows ? 0 : tickedOf(allRows).length - shown.length };
+    const tickedRows = tickedOf(rows);
+    return { tickedRows, hiddenCount: allRows === rows ? 0 : tickedOf(allRows).length - tickedRows.length };
   }, [rows, allRows, ticked]);
 
   const add = (keys: readonly string[]): void => setTicked(new Set([...ticked, ...keys]));
   function remove(keys: readonly string[]): void {
-    const rest = new Set(ticked);
-    for (const key of keys) rest.delete(key);
-    setTicked(rest);
+    const newTicked = new Set(ticked);
+    for (const key of keys) newTicked.delete(key);
+    setTicked(newTicked);
   }
 
   function toggle(key: string): void {
@@ -65,7 +65,7 @@ export function useTicks<Row>({
   }
 
   return {
-    rows: shown,
+    rows: tickedRows,
     shownCount: rows.length,
     hiddenCount,
     has: (key) => ticked.has(key),
@@ -74,7 +74,7 @@ export function useTicks<Row>({
     add,
     toggleShown() {
       anchor.current = null;
-      (shown.length === rows.length ? remove : add)(rows.map(rowKey));
+      (tickedRows.length === rows.length ? remove : add)(rows.map(rowKey));
     },
     clear() {
       anchor.current = null;

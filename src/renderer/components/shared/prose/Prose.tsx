@@ -39,9 +39,9 @@ function paragraphsOf(text: string): Paragraph[] {
 const PARAGRAPHS_A_BLOCK = 40;
 
 function blocksOf(text: string, number: number, title: string): Paragraph[][] {
-  const all = paragraphsOf(text);
-  const opening = all.slice(0, 2).map((paragraph) => paragraph.text);
-  const paragraphs = title === '' ? all : all.slice(countHeadingParagraphs(opening, number, title));
+  const allParagraphs = paragraphsOf(text);
+  const opening = allParagraphs.slice(0, 2).map((paragraph) => paragraph.text);
+  const paragraphs = title === '' ? allParagraphs : allParagraphs.slice(countHeadingParagraphs(opening, number, title));
   const blocks = Math.ceil(paragraphs.length / PARAGRAPHS_A_BLOCK);
   return Array.from({ length: blocks }, (_, index) =>
     paragraphs.slice(index * PARAGRAPHS_A_BLOCK, (index + 1) * PARAGRAPHS_A_BLOCK),
@@ -54,10 +54,10 @@ const startOf = (paragraph: Element): number => Number(paragraph.getAttribute('d
 function placeInView(prose: Element): Place | null {
   const area = scrolledAround(prose).getBoundingClientRect();
   const { left, right, bottom } = prose.getBoundingClientRect();
-  const last = prose.lastElementChild?.lastElementChild;
-  if (last?.firstChild && bottom <= area.bottom) {
-    const { length } = last.textContent;
-    return placeOn(prose, startOf(last) + length, lineTop(last.firstChild, length));
+  const lastParagraph = prose.lastElementChild?.lastElementChild;
+  if (lastParagraph?.firstChild && bottom <= area.bottom) {
+    const { length } = lastParagraph.textContent;
+    return placeOn(prose, startOf(lastParagraph) + length, lineTop(lastParagraph.firstChild, length));
   }
   const y = area.top + area.height / 8;
   const firstBelow = (elements: Iterable<Element> = []) =>

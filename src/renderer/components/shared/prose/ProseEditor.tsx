@@ -25,12 +25,12 @@ function caretPlace(box: HTMLTextAreaElement, width = widthOf(box)): Place {
 function keepCaretInView(box: HTMLTextAreaElement): () => void {
   const area = scrolledAround(box);
   const measure = () => ({ width: widthOf(box), height: area.clientHeight });
-  let was = measure();
+  let sizeBefore = measure();
   const resizes = new ResizeObserver(() => {
-    const before = caretPlace(box, was.width);
-    const y = before.top - area.getBoundingClientRect().top;
-    if (y >= 0 && y < was.height) scrollToPlace(box, caretPlace(box).top, before);
-    was = measure();
+    const placeBefore = caretPlace(box, sizeBefore.width);
+    const y = placeBefore.top - area.getBoundingClientRect().top;
+    if (y >= 0 && y < sizeBefore.height) scrollToPlace(box, caretPlace(box).top, placeBefore);
+    sizeBefore = measure();
   });
   resizes.observe(area);
   return () => resizes.disconnect();
@@ -62,8 +62,8 @@ export interface ProseEditorHandle {
 export function ProseEditor({
   label,
   placeholder,
-  stored,
-  typed = stored,
+  storedText,
+  typed = storedText,
   startAt,
   readOnly,
   onChanged,
@@ -71,7 +71,7 @@ export function ProseEditor({
 }: {
   label: string;
   placeholder: string;
-  stored: string;
+  storedText: string;
   /** The text it begins with, where that isn't the stored one. */
   typed?: string;
   startAt: Place | null;
@@ -81,23 +81,23 @@ export function ProseEditor({
   ref: Ref<ProseEditorHandle>;
 }) {
   const box = useRef<HTMLTextAreaElement>(null);
-  const [first] = useState(() => ({ text: asTyped(typed), place: startAt }));
+  const [start] = useState(() => ({ text: asTyped(typed), place: startAt }));
   useImperativeHandle(ref, () => {
-    const typed = box.current as HTMLTextAreaElement;
-    return { text: () => typed.value, place: () => caretPlace(typed) };
+    const element = box.current as HTMLTextAreaElement;
+    return { text: () => element.value, place: () => caretPlace(element) };
   }, []);
 
   useLayoutEffect(() => {
     const { current } = box;
     if (!current) return;
     // Not `defaultValue`, which React writes into the document anew at every drawing.
-    current.value = first.text;
-    const at = first.place?.at ?? 0;
+    current.value = start.text;
+    const at = start.place?.at ?? 0;
     current.setSelectionRange(at, at);
     current.focus({ preventScroll: true });
-    if (first.place) scrollToPlace(current, caretPlace(current).top, first.place);
+    if (start.place) scrollToPlace(current, caretPlace(current).top, start.place);
     return keepCaretInView(current);
-  }, [first]);
+  }, [start]);
 
   return (
     <textarea
@@ -108,9 +108,9 @@ export function ProseEditor({
       // Otherwise the browser keeps a copy in its profile, also after the series is deleted.
       autoComplete="off"
       readOnly={readOnly}
-      style={{ fontKerning: kerningFor(first.text) }}
+      style={{ fontKerning: kerningFor(start.text) }}
       onKeyDown={turnPage}
-      onInput={(event) => onChanged(event.currentTarget.value !== asTyped(stored))}
+      onInput={(event) => onChanged(event.currentTarget.value !== asTyped(storedText))}
       className={`block field-sizing-content min-h-[8lh] w-full resize-none overflow-clip caret-accent outline-none placeholder:text-muted ${READING_FACE}`}
     />
   );

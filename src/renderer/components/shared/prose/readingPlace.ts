@@ -29,12 +29,12 @@ export const placeOn = (prose: Element, at: number, top: number): Place => ({
   isAtHead: scrolledAround(prose).scrollTop === 0,
 });
 
-/** Scrolls a line, which now stands at `now`, to where it stood; to the middle, if that was out of view. */
-export function scrollToPlace(prose: Element, now: number, { top: wanted, isAtHead }: Place): void {
+/** Scrolls a line, which now stands at `topNow`, to where it stood; to the middle, if that was out of view. */
+export function scrollToPlace(prose: Element, topNow: number, { top: topBefore, isAtHead }: Place): void {
   const area = scrolledAround(prose);
   const { top, bottom } = area.getBoundingClientRect();
   const line = Number.parseFloat(getComputedStyle(prose).lineHeight);
   const isInView = (y: number): boolean => y >= top && y + line <= bottom;
-  if (isAtHead && isInView(now)) return;
-  area.scrollTop += now - (isInView(wanted) ? wanted : (top + bottom) / 2);
+  if (isAtHead && isInView(topNow)) return;
+  area.scrollTop += topNow - (isInView(topBefore) ? topBefore : (top + bottom) / 2);
 }

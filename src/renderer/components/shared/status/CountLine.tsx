@@ -12,11 +12,11 @@ interface Count {
 
 /** "12 open · 3 dismissed": only what there is any of. */
 export function CountLine({ counts }: { counts: Count[] }) {
-  const shown = counts.filter(({ count }) => count > 0);
-  if (shown.length === 0) return null;
+  const shownCounts = counts.filter(({ count }) => count > 0);
+  if (shownCounts.length === 0) return null;
   return (
     <p className="text-sm text-muted tabular-nums">
-      {shown.map(({ count, words, tone = 'muted', hint }, place) => (
+      {shownCounts.map(({ count, words, tone = 'muted', hint }, place) => (
         <Fragment key={String(words)}>
           {place > 0 && ' · '}
           <Tooltip text={hint}>

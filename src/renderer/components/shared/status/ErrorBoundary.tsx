@@ -17,8 +17,8 @@ export class ErrorBoundary extends Component<Props, { failed: boolean }> {
 
   static getDerivedStateFromError = () => ({ failed: true });
 
-  override componentDidUpdate(before: Props, stateBefore: { failed: boolean }): void {
-    if (stateBefore.failed && this.state.failed && before.resetKey !== this.props.resetKey) this.retry();
+  override componentDidUpdate(propsBefore: Props, stateBefore: { failed: boolean }): void {
+    if (stateBefore.failed && this.state.failed && propsBefore.resetKey !== this.props.resetKey) this.retry();
   }
 
   private readonly retry = (): void => this.setState({ failed: false });

@@ -91,15 +91,15 @@ export class TimelineSurface {
   }
 
   show(scene: Scene): void {
-    const before = placeOfSelected(this.scene);
+    const lastPos = placeOfSelected(this.scene);
     this.scene = scene;
     this.sheet.style.height = `${surfaceHeightOf(scene.arrangement) * scene.textScale}px`;
     this.playheadLine.style.top = `${(REVEAL_Y - 8) * scene.textScale}px`;
     this.playheadLine.style.background = `repeating-linear-gradient(${scene.palette.routeAccent} 0 0.25rem, #0000 0 0.45rem)`;
     this.zoomer.scaleExtent(zoomLimitsOf(scene.arrangement));
     // A scene that was just made or moved may stand beside what the author has zoomed to.
-    const now = placeOfSelected(scene);
-    if (this.span && now !== undefined && now !== before) this.span = spanShowing(this.view, scene.arrangement, now);
+    const pos = placeOfSelected(scene);
+    if (this.span && pos !== undefined && pos !== lastPos) this.span = spanShowing(this.view, scene.arrangement, pos);
     this.fit();
   }
 
@@ -197,9 +197,9 @@ export class TimelineSurface {
         const { arrangement, wholeSpan, textScale } = this.scene;
         const whole = { ...this.view, span: wholeSpan };
         const at = (x: number) => positionAt(whole, transform.invertX(x * textScale) / textScale);
-        const wanted: Span = [at(MARGIN.left), at(whole.width - MARGIN.right)];
-        this.span = spanWithEvents(wanted, arrangement);
-        if (this.span[0] === wanted[0]) this.repaint();
+        const span: Span = [at(MARGIN.left), at(whole.width - MARGIN.right)];
+        this.span = spanWithEvents(span, arrangement);
+        if (this.span[0] === span[0]) this.repaint();
         else this.fit();
       });
     select(this.canvas).call(this.zoomer);

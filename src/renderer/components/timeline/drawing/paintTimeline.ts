@@ -53,15 +53,15 @@ function thinned<Item extends { pos: number }>(
   lookOf: (item: Item) => unknown,
 ) {
   const lastX = new Map<unknown, number>();
-  const kept: { item: Item; x: number; isCrowded: boolean }[] = [];
+  const shownItems: { item: Item; x: number; isCrowded: boolean }[] = [];
   for (const item of inView(view, items)) {
     const [x, look] = [xOf(view, item.pos), lookOf(item)];
     const gap = x - (lastX.get(look) ?? Number.NEGATIVE_INFINITY);
     if (gap < LEAST_GAP) continue;
     lastX.set(look, x);
-    kept.push({ item, x, isCrowded: gap < 2 * LEAST_GAP });
+    shownItems.push({ item, x, isCrowded: gap < 2 * LEAST_GAP });
   }
-  return kept;
+  return shownItems;
 }
 
 function paintAxis(pen: Pen, { view, arrangement, palette, fonts }: Picture): void {
@@ -102,10 +102,10 @@ function paintLane(pen: Pen, picture: Picture, track: TimelineTrack, y: number, 
   line(pen, [MARGIN.left, y, view.width - MARGIN.right, y], base, lit ? 1.25 : 1);
   pen.globalAlpha = 1;
 
-  const [first, last] = [dots[0], dots.at(-1)];
-  if (first && last && first !== last) {
+  const [firstDot, lastDot] = [dots[0], dots.at(-1)];
+  if (firstDot && lastDot && firstDot !== lastDot) {
     pen.globalAlpha = lit ? 1 : 0.45;
-    stretch(pen, view, [first.pos, last.pos], y, lit ? palette.nodeSelected : palette.nodeDefault, 1.5);
+    stretch(pen, view, [firstDot.pos, lastDot.pos], y, lit ? palette.nodeSelected : palette.nodeDefault, 1.5);
     pen.globalAlpha = 1;
   }
   const plain = lit ? palette.nodeLit : palette.nodeDefault;
@@ -113,8 +113,8 @@ function paintLane(pen: Pen, picture: Picture, track: TimelineTrack, y: number, 
     if (item.carrier !== null) circle(pen, x, y, 3, palette.surface, [palette.nodeCarried, 2]);
     else circle(pen, x, y, isCrowded ? 3.5 : 4, plain, isCrowded ? undefined : [palette.surface, 1]);
   }
-  const own = dots.find(({ mark }) => mark.event.id === selected?.id);
-  if (own) circle(pen, xOf(view, own.pos), y, 5.5, palette.nodeSelected, [palette.selectionRing, 2]);
+  const selectedDot = dots.find(({ mark }) => mark.event.id === selected?.id);
+  if (selectedDot) circle(pen, xOf(view, selectedDot.pos), y, 5.5, palette.nodeSelected, [palette.selectionRing, 2]);
 }
 
 function paintLanes(pen: Pen, picture: Picture): void {
@@ -177,10 +177,10 @@ function paintVariantLabels(pen: Pen, { view, arrangement, dragged, palette, fon
   const columns = [...groupBy(inView(view, arrangement.marks), ({ pos }) => xOf(view, pos))];
   for (const [place, [x, marks]] of columns.entries()) {
     if (marks.length > MOST_LABELS_IN_A_FAN) continue;
-    const after = (columns[place + 1]?.[0] ?? view.width - OVERHANG) - x - 2 * LABEL_GAP;
-    const before = x - (columns[place - 1]?.[0] ?? MARGIN.left - 2 * OVERHANG) - 2 * LABEL_GAP;
-    const goesBefore = place === columns.length - 1 && before > after && after < 2 * LEAST_LABEL_ROOM;
-    const room = goesBefore ? before : after;
+    const roomAfter = (columns[place + 1]?.[0] ?? view.width - OVERHANG) - x - 2 * LABEL_GAP;
+    const roomBefore = x - (columns[place - 1]?.[0] ?? MARGIN.left - 2 * OVERHANG) - 2 * LABEL_GAP;
+    const goesBefore = place === columns.length - 1 && roomBefore > roomAfter && roomAfter < 2 * LEAST_LABEL_ROOM;
+    const room = goesBefore ? roomBefore : roomAfter;
     for (const mark of marks) {
       if (!mark.variant || room < LEAST_LABEL_ROOM) continue;
       const label = fitted(pen, mark.variant.label, room);

@@ -47,13 +47,13 @@ export function text(pen: Pen, words: string, x: number, y: number, font: string
 
 /** Cut short to the room, in the pen's font. */
 export function fitted(pen: Pen, words: string, room: number): string {
-  let shown = words;
+  let label = words;
   let length = Math.min(words.length, NAME_TRUNCATE + 1);
-  while (length > 1 && (shown.length > NAME_TRUNCATE || pen.measureText(shown).width > room)) {
+  while (length > 1 && (label.length > NAME_TRUNCATE || pen.measureText(label).width > room)) {
     length -= 1;
-    shown = `${beginningOf(words, length).trimEnd()}…`;
+    label = `${beginningOf(words, length).trimEnd()}…`;
   }
-  return shown;
+  return label;
 }
 
 export function clipped(pen: Pen, left: number, top: number, { width, height }: Viewport, paint: () => void): void {

@@ -47,7 +47,7 @@ export function GatherPanel({ selected, catalog, attachments, onAttach, onDetach
   }
 
   const { attached, suggested, browse } = lists;
-  const found = browse.filter((item) => matchesGatherQuery(item, query));
+  const matches = browse.filter((item) => matchesGatherQuery(item, query));
   const attach = ({ kind, ref }: GatherItem) => onAttach({ eventId: selected.id, kind, ref });
   return (
     <div className="space-y-4">
@@ -68,7 +68,7 @@ export function GatherPanel({ selected, catalog, attachments, onAttach, onDetach
         </Stack>
       )}
       <Stack>
-        <Caption>{`Browse all (${found.length}${found.length === browse.length ? '' : ` of ${browse.length}`})`}</Caption>
+        <Caption>{`Browse all (${matches.length}${matches.length === browse.length ? '' : ` of ${browse.length}`})`}</Caption>
         {catalog.length === 0 && <Note>No worldbuilding in the bible yet.</Note>}
         {catalog.length > 0 && browse.length === 0 && (
           <Note>Everything available is already attached or suggested.</Note>
@@ -79,11 +79,11 @@ export function GatherPanel({ selected, catalog, attachments, onAttach, onDetach
             placeholder="Search names and text…"
             value={query}
             onChange={setQuery}
-            summary={found.length === 0 ? `Nothing matches “${query.trim()}”.` : null}
+            summary={matches.length === 0 ? `Nothing matches “${query.trim()}”.` : null}
             tone="empty"
           />
         )}
-        {groupGatherByKind(found).map(({ kind, items, count }) => (
+        {groupGatherByKind(matches).map(({ kind, items, count }) => (
           <Fold key={kind} title={KIND_LABEL[kind]} count={`(${count})`} flush>
             <PickRows label={KIND_LABEL[kind]} items={items} onAttach={attach} />
           </Fold>

@@ -13,20 +13,20 @@ const ALL_CHAPTERS = '__all__';
 
 /** The book, the reading order and the chapter as of which the timeline is read. */
 export function ReaderLensBar({
-  told,
+  toldLens,
   eventCount,
   hiddenIds,
   onFocus,
   onToggleUnplaceable,
 }: {
-  told: ToldOrderLens;
+  toldLens: ToldOrderLens;
   eventCount: number;
   /** The events of another reality. */
   hiddenIds: ReadonlySet<string>;
   onFocus(eventId: string): void;
   onToggleUnplaceable(): void;
 }) {
-  const { lens, toldOrder, asOfView, chapterFilter, notice } = told;
+  const { lens, toldOrder, asOfView, chapterFilter, notice } = toldLens;
   const { books, bookId, offering } = lens;
   const cutoffs = offering?.cutoffs ?? [];
   const bookTitle = books?.find(({ id }) => id === bookId)?.title;
@@ -37,14 +37,14 @@ export function ReaderLensBar({
   const [chosen, setChosen] = useState<string | null>(null);
   const showFirstOf = useEffectEvent((chapterId: string) => {
     setChosen(null);
-    const [first] = shownIn(chapterId);
-    if (first) onFocus(first);
+    const [eventId] = shownIn(chapterId);
+    if (eventId) onFocus(eventId);
   });
   useEffect(() => {
     if (chosen !== null && toldOrder) showFirstOf(chosen);
   }, [chosen, toldOrder]);
   function choose(chapterId: string): void {
-    told.chooseChapter(chapterId === ALL_CHAPTERS ? null : chapterId);
+    toldLens.chooseChapter(chapterId === ALL_CHAPTERS ? null : chapterId);
     setChosen(chapterId);
   }
   if (books?.length === 0 && !notice) return null;
@@ -66,7 +66,7 @@ export function ReaderLensBar({
             label="Chapter"
             hideLabel
             small
-            value={told.pickedChapter ?? ALL_CHAPTERS}
+            value={toldLens.pickedChapter ?? ALL_CHAPTERS}
             options={[
               { value: ALL_CHAPTERS, label: 'All chapters (no filter)' },
               ...cutoffs.map(({ chapterId, label }) => ({ value: chapterId, label })),

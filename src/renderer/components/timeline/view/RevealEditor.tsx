@@ -15,9 +15,9 @@ export function RevealEditor({
 }) {
   const [typed, setTyped] = useState(current);
   // The chapter may have moved, or an undo brought another one back.
-  const [known, setKnown] = useState(current);
-  if (known !== current) {
-    setKnown(current);
+  const [currentBefore, setCurrentBefore] = useState(current);
+  if (currentBefore !== current) {
+    setCurrentBefore(current);
     setTyped(current);
   }
   const chapter = typed === null ? null : Math.trunc(typed);

@@ -58,13 +58,13 @@ const realitySections = ({ scenes, figures }: VariantRollUp) => [
 export function TimelineBoard({
   data,
   hidden,
-  told,
+  toldLens,
   selection,
   onLayoutCommit,
 }: {
   data: TimelineData;
   hidden: Hidden;
-  told: ToldOrderLens;
+  toldLens: ToldOrderLens;
   selection: TimelineSelection;
   onLayoutCommit(overrides: EventOverride[]): void;
 }) {
@@ -74,7 +74,7 @@ export function TimelineBoard({
   const [floating, setFloating] = useState<'reality' | 'unplaceable' | null>(null);
   const toggle = (panel: typeof floating) => setFloating(floating === panel ? null : panel);
   const close = () => setFloating(null);
-  const { asOfView, chapterFilter, knownNames } = told;
+  const { asOfView, chapterFilter, knownNames } = toldLens;
   const tracks = useMemo(() => {
     const ordered = orderLanes(data.tracks, laneOrder);
     if (!knownNames) return ordered;
@@ -84,8 +84,8 @@ export function TimelineBoard({
   }, [data.tracks, laneOrder, knownNames]);
   const unplaceable = asOfView?.unordered ?? [];
   const hiddenTrackKeys = useMemo(() => {
-    const later = asOfView && chapterFilter !== null ? lanesToldLater(data.tracks, asOfView) : [];
-    return new Set([...hidden.trackKeys, ...later]);
+    const laterLanes = asOfView && chapterFilter !== null ? lanesToldLater(data.tracks, asOfView) : [];
+    return new Set([...hidden.trackKeys, ...laterLanes]);
   }, [asOfView, chapterFilter, data.tracks, hidden.trackKeys]);
 
   return (
@@ -107,7 +107,7 @@ export function TimelineBoard({
             label="Order of events"
             hideLabel
             value={ordering}
-            options={orderings(told.toldOrder)}
+            options={orderings(toldLens.toldOrder)}
             onChange={setOrdering}
           />
           <Segments<LaneOrder>
@@ -119,7 +119,7 @@ export function TimelineBoard({
           />
         </Toolbar>
         <ReaderLensBar
-          told={told}
+          toldLens={toldLens}
           eventCount={events.length}
           hiddenIds={hidden.eventIds}
           onFocus={selection.selectAndFocus}
@@ -131,8 +131,8 @@ export function TimelineBoard({
         <div className="relative ml-1 min-h-32 grow @lg:ml-4">
           <TimelineDrawing
             {...{ events, tracks, layout, reveal, ordering, variantGroups, onLayoutCommit }}
-            toldRank={told.toldRank}
-            filteredOutEventIds={told.filteredOutEventIds}
+            toldRank={toldLens.toldRank}
+            filteredOutEventIds={toldLens.filteredOutEventIds}
             hiddenEventIds={hidden.eventIds}
             hiddenTrackKeys={hiddenTrackKeys}
             selectedId={selection.selected?.id ?? null}
@@ -145,7 +145,7 @@ export function TimelineBoard({
             <Counts
               eventCount={events.length}
               hiddenLanes={hiddenTrackKeys.size}
-              {...{ hidden, told, ordering, layout }}
+              {...{ hidden, toldLens, ordering, layout }}
             />
             <p>{TIMELINE_GESTURES}</p>
           </div>
@@ -168,17 +168,17 @@ function Counts(props: {
   eventCount: number;
   hiddenLanes: number;
   hidden: Hidden;
-  told: ToldOrderLens;
+  toldLens: ToldOrderLens;
   ordering: TimelineOrdering;
   layout: TimelineLayout;
 }) {
-  const { eventCount, hiddenLanes, hidden, told, ordering, layout } = props;
-  const shownOrder = ordering === 'told' ? told.toldOrder : null;
+  const { eventCount, hiddenLanes, hidden, toldLens, ordering, layout } = props;
+  const shownOrder = ordering === 'told' ? toldLens.toldOrder : null;
   const unranked = shownOrder?.unranked.length ?? 0;
   return (
     <p role="status" className="font-medium text-text tabular-nums">
       {counted(eventCount, 'event')}
-      {told.chapterFilter !== null && ' · filtered to one chapter'}
+      {toldLens.chapterFilter !== null && ' · filtered to one chapter'}
       {unranked > 0 && ` · ${unranked} with no told position, trailing`}
       {shownOrder && isToldInStoryOrder(shownOrder, layout) && (
         <span title="Every event was derived from a scene in manuscript order, and none has been dragged or given a reveal chapter that contradicts it. Drag a scene, or set a reveal chapter, and the two orders will part.">

@@ -48,9 +48,9 @@ export function useTimelineData() {
     setData((last) => last && { ...last, ...changes(last) });
 
   async function reloadAll(): Promise<TimelineData> {
-    const read = await readAll();
-    setData(read);
-    return read;
+    const newData = await readAll();
+    setData(newData);
+    return newData;
   }
   function load(): void {
     setFailure(null);
@@ -63,8 +63,8 @@ export function useTimelineData() {
   useEffect(() => loadAnew(), [revision]);
 
   function commitLayout(overrides: EventOverride[]): void {
-    const moved = Object.fromEntries(overrides.map(({ eventId, seqIndex }) => [eventId, seqIndex]));
-    change(({ layout }) => ({ layout: { ...layout, ...moved } }));
+    const positions = Object.fromEntries(overrides.map(({ eventId, seqIndex }) => [eventId, seqIndex]));
+    change(({ layout }) => ({ layout: { ...layout, ...positions } }));
     taleweft.timeline.saveLayout(overrides).then(() => setDragsStored((count) => count + 1), fail);
   }
 
@@ -78,9 +78,9 @@ export function useTimelineData() {
     const story = await readStory();
     change(() => story);
     // A dragged mark would otherwise stay where it was dropped, whatever position is typed for it.
-    const [before, after] = [data, story].map((read) => read?.events.find(({ id }) => id === eventId));
-    if (before && after && before.seqIndex !== after.seqIndex && data?.layout[after.id] !== undefined) {
-      commitLayout([{ eventId: after.id, seqIndex: after.seqIndex }]);
+    const [eventBefore, event] = [data, story].map((read) => read?.events.find(({ id }) => id === eventId));
+    if (eventBefore && event && eventBefore.seqIndex !== event.seqIndex && data?.layout[event.id] !== undefined) {
+      commitLayout([{ eventId: event.id, seqIndex: event.seqIndex }]);
     }
   }
 

@@ -8,9 +8,9 @@ import { useWriteRunner, type WriteJob } from '../events/useWriteRunner';
 import type { TimelineStore } from './useTimelineData';
 import type { TimelineSelection } from './useTimelineSelection';
 
-function hasMoved(before: readonly StoryEvent[], after: readonly StoryEvent[]): boolean {
-  const positions = new Map(after.map(({ id, seqIndex }) => [id, seqIndex]));
-  return before.some(({ id, seqIndex }) => (positions.get(id) ?? seqIndex) !== seqIndex);
+function hasMoved(eventsBefore: readonly StoryEvent[], eventsAfter: readonly StoryEvent[]): boolean {
+  const positions = new Map(eventsAfter.map(({ id, seqIndex }) => [id, seqIndex]));
+  return eventsBefore.some(({ id, seqIndex }) => (positions.get(id) ?? seqIndex) !== seqIndex);
 }
 
 export type TimelineWrites = ReturnType<typeof useTimelineWrites>;

@@ -16,11 +16,11 @@ export function useToldOrder(events: readonly StoryEvent[], revealsStored: numbe
   const hasNoBooks = lens.books?.length === 0;
 
   // A record, so that choosing the same chapter after a failure asks again.
-  const [wanted, setWanted] = useState<{ chapterId: string } | null>(null);
-  const wantedCutoff = offering?.cutoffs.find(({ chapterId }) => chapterId === wanted?.chapterId);
-  if (offering && wanted && !wantedCutoff) setWanted(null);
+  const [choice, setChoice] = useState<{ chapterId: string } | null>(null);
+  const chosenCutoff = offering?.cutoffs.find(({ chapterId }) => chapterId === choice?.chapterId);
+  if (offering && choice && !chosenCutoff) setChoice(null);
 
-  const told = useRequest(
+  const orderRequest = useRequest(
     async () => {
       if (hasNoBooks) return taleweft.disclosure.timelineToldOrder();
       // A book that can't be read up to a chapter, having no text of its own, has an order all the same.
@@ -31,26 +31,26 @@ export function useToldOrder(events: readonly StoryEvent[], revealsStored: numbe
   );
   const asOf = useRequest(
     async () => {
-      const cutoff = wantedCutoff ?? offering?.cutoffs.at(-1);
+      const cutoff = chosenCutoff ?? offering?.cutoffs.at(-1);
       if (!cutoff || !request?.ask) return null;
       const [view, knownNames] = await Promise.all([
         taleweft.disclosure.timelineAsOf(cutoff.position, bookId, request.arrangementId),
-        wantedCutoff && readKnownNames(cutoff.position, bookId, request.arrangementId),
+        chosenCutoff && readKnownNames(cutoff.position, bookId, request.arrangementId),
       ]);
-      return { view, knownNames, chapterId: wantedCutoff?.chapterId ?? null };
+      return { view, knownNames, chapterId: chosenCutoff?.chapterId ?? null };
     },
     [offering],
-    [wanted, events, revealsStored],
+    [choice, events, revealsStored],
   );
 
-  const toldOrder = told.data;
+  const toldOrder = orderRequest.data;
   // Only a chapter that was read filters the drawing.
   const chapterFilter = (toldOrder && asOf.data?.chapterId) ?? null;
   const toldRank = useMemo(() => new Map(toldOrder?.ranked.map(({ eventId }, rank) => [eventId, rank])), [toldOrder]);
   const filteredOutEventIds = useMemo(() => {
     if (!toldOrder || chapterFilter === null) return undefined;
-    const shown = new Set(toldInChapter(toldOrder, chapterFilter));
-    return new Set(events.map(({ id }) => id).filter((id) => !shown.has(id)));
+    const shownIds = new Set(toldInChapter(toldOrder, chapterFilter));
+    return new Set(events.map(({ id }) => id).filter((id) => !shownIds.has(id)));
   }, [events, toldOrder, chapterFilter]);
 
   return {
@@ -64,8 +64,8 @@ export function useToldOrder(events: readonly StoryEvent[], revealsStored: numbe
     /** As of a chapter, what the reader calls characters whose name comes later. */
     knownNames: asOf.data?.knownNames,
     /** What the list of chapters shows: it goes back when a chapter couldn't be read. */
-    pickedChapter: asOf.loading ? (wantedCutoff?.chapterId ?? null) : chapterFilter,
-    notice: request?.ask === false ? request.notice : (lens.failure ?? asOf.failure ?? told.failure),
-    chooseChapter: (chapterId: string | null) => setWanted(chapterId === null ? null : { chapterId }),
+    pickedChapter: asOf.loading ? (chosenCutoff?.chapterId ?? null) : chapterFilter,
+    notice: request?.ask === false ? request.notice : (lens.failure ?? asOf.failure ?? orderRequest.failure),
+    chooseChapter: (chapterId: string | null) => setChoice(chapterId === null ? null : { chapterId }),
   };
 }

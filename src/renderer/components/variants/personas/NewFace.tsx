@@ -12,26 +12,26 @@ import { Note } from '../../shared/status/Note';
 
 /** Records an existing character as another face, after the author has read what the book says about it. */
 export function NewFace({
-  own,
+  name,
   faces,
   names,
   onRecord,
 }: {
-  own: string;
+  name: string;
   faces: string[];
   names: readonly string[];
   /** Answers whether it worked. */
   onRecord(face: string, reason: string): Promise<boolean>;
 }) {
-  const others = useOtherNames(names, own);
-  const candidates = useMemo(() => others.filter(({ value }) => !faces.includes(value)), [others, faces]);
+  const otherNames = useOtherNames(names, name);
+  const candidates = useMemo(() => otherNames.filter(({ value }) => !faces.includes(value)), [otherNames, faces]);
   const [chosen, setChosen] = useState('');
   const [note, setNote] = useState('');
   const [confirming, setConfirming] = useState(false);
   useUnsavedPart(note.trim() !== '', { storedApart: 'a note on a face that was not recorded' });
 
-  function choose(name: string): void {
-    setChosen(name);
+  function choose(face: string): void {
+    setChosen(face);
     setConfirming(false);
   }
 
@@ -92,7 +92,7 @@ export function NewFace({
         </Toolbar>
         {confirming && (
           <Note tone="plain" role="alert">
-            {`Record “${chosen}” as another face of “${own}”? Nothing is merged and nothing is deleted.`}
+            {`Record “${chosen}” as another face of “${name}”? Nothing is merged and nothing is deleted.`}
           </Note>
         )}
       </Stack>

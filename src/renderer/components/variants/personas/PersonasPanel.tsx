@@ -59,15 +59,15 @@ export function PersonasPanel({
           }
         >
           <FaceReason name={face} reason={personas.reasonOf(face)} />
-          <ToldBlock own={subjectRef} face={face} cutoffs={cutoffs} />
+          <ToldBlock name={subjectRef} face={face} cutoffs={cutoffs} />
         </Member>
       ))}
       {faces.length === 0 && <Note>No other faces recorded.</Note>}
       <div className="space-y-4 border-t border-border pt-5">
-        <Suggestions own={subjectRef} personas={personas} />
+        <Suggestions name={subjectRef} personas={personas} />
         <SetAside personas={personas} />
       </div>
-      <NewFace own={subjectRef} faces={faces} names={allCharacterNames} onRecord={personas.record} />
+      <NewFace name={subjectRef} faces={faces} names={allCharacterNames} onRecord={personas.record} />
     </div>
   );
 }

@@ -28,12 +28,12 @@ const ANSWERS: { answer: PersonaAnswer; label: string; hint?: string }[] = [
 ];
 
 /** The pairs that the author's identity secrets name. */
-export function Suggestions({ own, personas }: { own: string; personas: Personas }) {
+export function Suggestions({ name, personas }: { name: string; personas: Personas }) {
   const { report, suggestionFailure } = personas;
   const [recording, setRecording] = useState<{ face: string; answer: PersonaAnswer } | null>(null);
-  const namesOwn = ({ refA, refB }: PersonaProposal): boolean => refA === own || refB === own;
-  const mine = report?.proposals.filter(namesOwn) ?? [];
-  const others = report?.proposals.filter((proposal) => !namesOwn(proposal)) ?? [];
+  const namesOwn = ({ refA, refB }: PersonaProposal): boolean => refA === name || refB === name;
+  const ownProposals = report?.proposals.filter(namesOwn) ?? [];
+  const otherProposals = report?.proposals.filter((proposal) => !namesOwn(proposal)) ?? [];
 
   async function record(face: string, answer: PersonaAnswer): Promise<void> {
     setRecording({ face, answer });
@@ -67,7 +67,7 @@ export function Suggestions({ own, personas }: { own: string; personas: Personas
           `Could not read your secrets for suggestions: ${suggestionFailure.replace(/\.$/, '')}. Nothing is claimed either way.`
         }
       />
-      {mine.length > 0 && (
+      {ownProposals.length > 0 && (
         <Stack>
           <h3 className="font-semibold text-text-strong">Your secrets may already say so</h3>
           <Note>
@@ -77,30 +77,30 @@ export function Suggestions({ own, personas }: { own: string; personas: Personas
           </Note>
         </Stack>
       )}
-      {mine.map((proposal) => {
-        const [, { name: face }] = sidesOf(proposal, own);
+      {ownProposals.map((proposal) => {
+        const [, { name: face }] = sidesOf(proposal, name);
         return (
           <Card key={face} title={<span className="font-serif">{face}</span>} actions={answerButtons(face)}>
-            <Grounds proposal={proposal} own={own} />
+            <Grounds proposal={proposal} name={name} />
           </Card>
         );
       })}
-      {report && mine.length === 0 && report.secretsExamined > 0 && <Note>{nothingSuggestedLine(report)}</Note>}
-      {others.length > 0 && <Note>{otherPairsLine(others)}</Note>}
+      {report && ownProposals.length === 0 && report.secretsExamined > 0 && <Note>{nothingSuggestedLine(report)}</Note>}
+      {otherProposals.length > 0 && <Note>{otherPairsLine(otherProposals)}</Note>}
     </>
   );
 }
 
-function Grounds({ proposal, own }: { proposal: PersonaProposal; own: string }) {
-  const sides = sidesOf(proposal, own);
+function Grounds({ proposal, name }: { proposal: PersonaProposal; name: string }) {
+  const sides = sidesOf(proposal, name);
   return (
     <div className="space-y-3 text-sm wrap-anywhere">
-      <Note>{gradeLine(proposal, own)}</Note>
+      <Note>{gradeLine(proposal, name)}</Note>
       {sides.some(({ details }) => details.length > 0) && (
         <div className="grid grid-cols-2 gap-4">
-          {sides.map(({ name, details }) => (
-            <div key={name}>
-              <p className="font-serif font-semibold text-text-strong">{name}</p>
+          {sides.map(({ name: character, details }) => (
+            <div key={character}>
+              <p className="font-serif font-semibold text-text-strong">{character}</p>
               {details.map(({ field, value }) => (
                 <p key={field}>
                   <span className="text-muted">{BODY_LABEL[field]}:</span> {value}

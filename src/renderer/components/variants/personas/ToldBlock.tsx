@@ -22,8 +22,8 @@ function momentInWords({ rung, ref }: DisclosurePosition, cutoff: SeriesCutoff |
 }
 
 /** The moment at which the reader learns that two faces are one person. The exposure audit measures against it. */
-export function ToldBlock({ own, face, cutoffs }: { own: string; face: string; cutoffs: readonly SeriesCutoff[] }) {
-  const [refA, refB] = orderedPair(own, face);
+export function ToldBlock({ name, face, cutoffs }: { name: string; face: string; cutoffs: readonly SeriesCutoff[] }) {
+  const [refA, refB] = orderedPair(name, face);
   const link = { kind: 'persona', refA, refB, knower: AUDIENCE, eventKind: 'exposed' } as const;
   const rows = useRequest(() => taleweft.disclosure.linkDisclosures(link.kind, refA, refB), [refA, refB]);
   // In turn, and not disabled meanwhile: the arrow keys go through the chapters, and would lose the focus at the first.

@@ -12,11 +12,11 @@ const AXIS = 'persona';
 export type Personas = ReturnType<typeof usePersonas>;
 
 /** What the personas tab reads, and its writes. Each answers whether it worked, and leaves one note or one failure. */
-export function usePersonas(own: string, faces: string[], onFacesChanged: (faces: string[]) => void) {
+export function usePersonas(name: string, faces: string[], onFacesChanged: (faces: string[]) => void) {
   const [note, setNote] = useState<string | null>(null);
   const [showsSetAside, setShowsSetAside] = useState(false);
-  const reasons = useReasons(AXIS, [own, ...faces], (name) => setNote(`Recorded what “${name}” is.`));
-  const report = useRequest(() => taleweft.writing.personaCandidates(), [own]);
+  const reasons = useReasons(AXIS, [name, ...faces], (name) => setNote(`Recorded what “${name}” is.`));
+  const report = useRequest(() => taleweft.writing.personaCandidates(), [name]);
   const setAside = useRequest(async () => {
     if (!showsSetAside) return null;
     return (await taleweft.writing.personaRulings()).filter(({ ruling }) => ruling === 'deferred');
@@ -30,9 +30,9 @@ export function usePersonas(own: string, faces: string[], onFacesChanged: (faces
   });
 
   async function readFaces(): Promise<string[]> {
-    const fresh = await taleweft.writing.listPersonas(own);
-    onFacesChanged(fresh);
-    return fresh;
+    const newFaces = await taleweft.writing.listPersonas(name);
+    onFacesChanged(newFaces);
+    return newFaces;
   }
 
   return {
@@ -47,23 +47,23 @@ export function usePersonas(own: string, faces: string[], onFacesChanged: (faces
 
     record: (face: string, reason: string) =>
       write.run(async () => {
-        await taleweft.writing.linkPersona(own, face);
+        await taleweft.writing.linkPersona(name, face);
         if (reason) await taleweft.variants.setReason(AXIS, face, reason);
         await readFaces();
-        return `“${face}” and “${own}” are now recorded as one person wearing two faces. Neither row changed — the tool will simply never merge them.`;
+        return `“${face}” and “${name}” are now recorded as one person wearing two faces. Neither row changed — the tool will simply never merge them.`;
       }),
     withdraw: (face: string) =>
       write.run(async () => {
-        await taleweft.writing.unlinkPersona(own, face);
-        const left = await readFaces();
-        if (left.includes(face)) throw new Error(stillLinkedLine(own, face, left));
+        await taleweft.writing.unlinkPersona(name, face);
+        const facesLeft = await readFaces();
+        if (facesLeft.includes(face)) throw new Error(stillLinkedLine(name, face, facesLeft));
         return `“${face}” is no longer recorded as a face of this person. Both characters still exist.`;
       }),
     answer: (face: string, answer: PersonaAnswer) =>
       write.run(async () => {
-        if (answer === 'same') await taleweft.writing.linkPersona(own, face).then(readFaces);
-        else await taleweft.writing.rulePersona(own, face, answer, '');
-        return answeredLine(answer, face, own);
+        if (answer === 'same') await taleweft.writing.linkPersona(name, face).then(readFaces);
+        else await taleweft.writing.rulePersona(name, face, answer, '');
+        return answeredLine(answer, face, name);
       }),
     askAgain: ({ refA, refB }: VariantRuling) =>
       write.run(async () => {

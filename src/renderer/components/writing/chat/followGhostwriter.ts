@@ -23,11 +23,11 @@ async function agreeOnBook(chosenLast: 'chapter' | 'book'): Promise<void> {
  * When another version takes the place of the room's chapter in the book, the room goes on with that one: the next scene
  * would else be written, and paid for, without the text in the book. A version that had no place stays chosen.
  */
-async function goOnWithText(bookId: string, before: readonly RosterEntry[], now: readonly RosterEntry[]) {
+async function goOnWithText(bookId: string, rosterBefore: readonly RosterEntry[], rosterNow: readonly RosterEntry[]) {
   const { selectedChapterId: chosen, loadHistory } = useWritingStore.getState();
   const hasPlaceIn = (roster: readonly RosterEntry[]) =>
     roster.some(({ chapterId, position }) => chapterId === chosen && position !== null);
-  if (chosen === null || !hasPlaceIn(before) || hasPlaceIn(now)) return;
+  if (chosen === null || !hasPlaceIn(rosterBefore) || hasPlaceIn(rosterNow)) return;
   const successor = placedRelativeIn(await taleweft.section.lineage(bookId))(chosen);
   if (successor && useWritingStore.getState().selectedChapterId === chosen) await loadHistory(successor.id);
 }
@@ -40,8 +40,8 @@ export function followGhostwriter(): void {
     store().setWriting(state === 'thinking');
     if (state !== 'idle') return;
     // The version that has taken the chapter's place meanwhile goes on with this very conversation.
-    const { selectedChapterId: shown, loadHistory } = store();
-    if (isAnsweringElsewhere && shown !== null) void loadHistory(shown);
+    const { selectedChapterId: chapterId, loadHistory } = store();
+    if (isAnsweringElsewhere && chapterId !== null) void loadHistory(chapterId);
     isAnsweringElsewhere = false;
   });
   taleweft.on('writing:message', (message) => {
@@ -68,15 +68,15 @@ export function followGhostwriter(): void {
     useProductionStore.getState().bumpSections();
   });
 
-  useWritingStore.subscribe(({ selectedChapterId: chosen }, before) => {
-    if (chosen !== before.selectedChapterId) agreeOnBook('chapter').catch(console.error);
+  useWritingStore.subscribe(({ selectedChapterId: chosen }, oldState) => {
+    if (chosen !== oldState.selectedChapterId) agreeOnBook('chapter').catch(console.error);
   });
-  useProductionStore.subscribe(({ roster, chaptersOf }, before) => {
-    if (roster === before.roster) return;
+  useProductionStore.subscribe(({ roster, chaptersOf }, oldState) => {
+    if (roster === oldState.roster) return;
     agreeOnBook('book').catch(console.error);
-    if (chaptersOf === null || chaptersOf !== before.chaptersOf) return;
-    goOnWithText(chaptersOf, before.roster, roster).catch(console.error);
-    const left = new Set(roster.map(({ chapterId }) => chapterId));
-    for (const { chapterId } of before.roster) if (!left.has(chapterId)) forgetUnsentText(messageBox(chapterId));
+    if (chaptersOf === null || chaptersOf !== oldState.chaptersOf) return;
+    goOnWithText(chaptersOf, oldState.roster, roster).catch(console.error);
+    const ids = new Set(roster.map(({ chapterId }) => chapterId));
+    for (const { chapterId } of oldState.roster) if (!ids.has(chapterId)) forgetUnsentText(messageBox(chapterId));
   });
 }

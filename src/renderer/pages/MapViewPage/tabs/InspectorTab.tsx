@@ -23,8 +23,8 @@ function useConnections({ view, audits }: Jobs<'view' | 'audits'>) {
     });
   return {
     connections: list.data ?? [],
-    onConnect: (other: string, connectionKind: string, note: string) =>
-      change(() => taleweft.map.connect({ ...between(other), connectionKind, note })),
+    onConnect: (otherName: string, connectionKind: string, note: string) =>
+      change(() => taleweft.map.connect({ ...between(otherName), connectionKind, note })),
     onDisconnect: (other: string) => change(() => taleweft.map.disconnect(between(other))),
   };
 }

@@ -5,7 +5,7 @@ import type { Jobs } from '../useGlobePage';
 export const TimelineTab = ({ map, view, audits, movers }: Jobs<'map' | 'view' | 'audits' | 'movers'>) => (
   <MovementTab
     ed={movers.moverEd}
-    named={movers.named}
+    namedOnly={movers.named}
     findingCount={audits.continuity}
     findingNote={movers.findingNote}
     onOpenMovers={() => view.setRightTab('unplaced')}

@@ -20,8 +20,8 @@ export function useTray(
 
   /** A scene's words can be connected to a place that only a local map has a position for. */
   async function placeBehind(words: string): Promise<MapPlace | undefined> {
-    const own = places.find(({ name }) => name === words);
-    if (own) return own;
+    const place = places.find(({ name }) => name === words);
+    if (place) return place;
     const connected = (await taleweft.map.linkCandidates()).find(({ ref }) => norm(ref) === norm(words));
     return places.find(({ name }) => name === connected?.linkedTo);
   }

@@ -47,10 +47,10 @@ export function CarrierProposalPanel({
 
   const live = useMemo(() => report?.proposals.filter(({ state }) => state !== 'dismissed') ?? [], [report]);
   const search = useListSearch(live, textsOf, { one: 'proposal', many: 'proposals' });
-  const drawn = useMemo(() => search.rows.slice(0, drawnCount), [search.rows, drawnCount]);
-  const undrawn = search.rows.length - drawn.length;
+  const drawnRows = useMemo(() => search.rows.slice(0, drawnCount), [search.rows, drawnCount]);
+  const undrawn = search.rows.length - drawnRows.length;
   const ticks = useProposalTicks(
-    drawn.filter(({ state }) => state === 'open'),
+    drawnRows.filter(({ state }) => state === 'open'),
     idOf,
     panel,
   );
@@ -144,7 +144,7 @@ export function CarrierProposalPanel({
             look="tall"
             height="tall"
             label="Proposals"
-            rows={drawn}
+            rows={drawnRows}
             rowKey={idOf}
             ticks={{ of: ticks, labelOf: ({ name }) => `Select ${name}`, isLocked: ({ state }) => state !== 'open' }}
             renderRow={drawRow}

@@ -28,8 +28,8 @@ export async function setAside(proposals: readonly CarrierProposal[], board: Fin
   const rulings = proposals.map(({ id, kind, name }) =>
     kind === 'ref' ? board.dismiss(id, 'character', name) : board.dismiss(id),
   );
-  const stored = (await Promise.all(rulings)).filter(Boolean).length;
-  return stored === 0 ? {} : { done: [`${stored} set aside. They are listed below, and each can be put back.`] };
+  const count = (await Promise.all(rulings)).filter(Boolean).length;
+  return count === 0 ? {} : { done: [`${count} set aside. They are listed below, and each can be put back.`] };
 }
 
 export async function linkName(name: string, character: string): Promise<Outcome> {
@@ -52,22 +52,22 @@ export async function linkName(name: string, character: string): Promise<Outcome
 
 export async function createProfiles(names: readonly string[]): Promise<Outcome> {
   const characters = await taleweft.writing.getCharacters();
-  const known = new Set(characters.flatMap(({ name, aliases }) => [name, ...aliases]).map(nameKey));
-  const made: string[] = [];
+  const knownNames = new Set(characters.flatMap(({ name, aliases }) => [name, ...aliases]).map(nameKey));
+  const profiles: string[] = [];
   const refused: string[] = [];
   for (const name of names) {
-    if (known.has(nameKey(name))) {
+    if (knownNames.has(nameKey(name))) {
       refused.push(`${name} already has a profile (or is another name for one), so it was not created again.`);
       continue;
     }
     try {
       await useWritingStore.getState().createCharacter({ ...EMPTY_CHARACTER, name });
-      known.add(nameKey(name));
-      made.push(name);
+      knownNames.add(nameKey(name));
+      profiles.push(name);
     } catch (problem) {
       refused.push(`${name} was not created: ${unwrapIpcMessage(problem)}`);
     }
   }
-  const created = `Created ${counted(made.length, 'profile')}: ${made.join(', ')}. Each is in Writer’s Room → Characters.`;
-  return { done: made.length > 0 ? [created] : [], refused };
+  const created = `Created ${counted(profiles.length, 'profile')}: ${profiles.join(', ')}. Each is in Writer’s Room → Characters.`;
+  return { done: profiles.length > 0 ? [created] : [], refused };
 }

@@ -15,7 +15,7 @@ export function FrameSidePanel({
   data,
   selected,
   onFindPlace,
-  ...rest
+  ...props
 }: QueueProps &
   PlaceActions &
   SummaryActions & {
@@ -29,10 +29,10 @@ export function FrameSidePanel({
   return (
     <div key={data.frame.id} className="space-y-5">
       {data.places.length > 0 && <PlaceFinder places={data.places} onFind={onFindPlace} />}
-      {rest.editing && <EditQueue members={data.places} {...rest} />}
-      {place && <PlaceDetails key={place.id} place={place} {...rest} />}
+      {props.editing && <EditQueue members={data.places} {...props} />}
+      {place && <PlaceDetails key={place.id} place={place} {...props} />}
       {feature && <FeatureDetails feature={feature} />}
-      {!place && !feature && <FrameSummary data={data} {...rest} />}
+      {!place && !feature && <FrameSummary data={data} {...props} />}
     </div>
   );
 }

@@ -82,11 +82,11 @@ function Worklist(props: WorklistProps) {
   const groups = useMemo(() => attentionGroups(search.rows, sort), [search.rows, sort]);
   const [openKeys, setOpenKeys] = useState<readonly string[]>([]);
   const allOpen = groups.every(({ key }) => openKeys.includes(key));
-  const shown = useMemo(
+  const openRows = useMemo(
     () => groups.flatMap(({ key, rows }) => (searching || openKeys.includes(key) ? rows : [])),
     [groups, searching, openKeys],
   );
-  const ticks = useTicks({ rows: shown, allRows: places, rowKey: idOf });
+  const ticks = useTicks({ rows: openRows, allRows: places, rowKey: idOf });
 
   async function placeTicked(): Promise<void> {
     const ticked = new Set(ticks.rows);

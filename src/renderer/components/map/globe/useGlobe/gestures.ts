@@ -17,8 +17,8 @@ function groundAt(globe: Globe, xy: Point): LatLon | null {
   return { lat, lon };
 }
 
-function zoomTo(globe: Globe, wanted: number): void {
-  const k = Math.max(ZOOM_RANGE.least, Math.min(ZOOM_RANGE.most, wanted));
+function zoomTo(globe: Globe, scale: number): void {
+  const k = Math.max(ZOOM_RANGE.least, Math.min(ZOOM_RANGE.most, scale));
   if (k !== globe.view().k) globe.changeView({ k });
 }
 
@@ -65,13 +65,13 @@ export function listenToPointer(globe: Globe, { optionsRef, dropArmedRef, onPlac
   onDrag(layer.element, surface, (press) => {
     const mark = optionsRef.current.onPlaceCommit && layer.markOf(press);
     if (!mark) return null;
-    let last: LatLon | null = null;
+    let ground: LatLon | null = null;
     return {
       move(xy) {
-        last = groundAt(globe, xy) ?? last;
-        if (last) globe.dragSite(mark.datum.site, [last.lon, last.lat]);
+        ground = groundAt(globe, xy) ?? ground;
+        if (ground) globe.dragSite(mark.datum.site, [ground.lon, ground.lat]);
       },
-      end: () => last && optionsRef.current.onPlaceCommit?.([{ placeId: mark.datum.site.place.id, ...last }]),
+      end: () => ground && optionsRef.current.onPlaceCommit?.([{ placeId: mark.datum.site.place.id, ...ground }]),
     };
   });
 }

@@ -13,11 +13,11 @@ export function useGlobe(containerRef: RefObject<HTMLElement | null>, options: G
 
   const globe = useDrawing(containerRef, options, (container) => {
     const page = { optionsRef, dropArmedRef, onPlaceDropRef };
-    const made = createGlobe(container, page);
-    listenToPointer(made, page);
-    listenToDrops(made, page);
-    listenToKeys(made, page);
-    return made;
+    const newGlobe = createGlobe(container, page);
+    listenToPointer(newGlobe, page);
+    listenToDrops(newGlobe, page);
+    listenToKeys(newGlobe, page);
+    return newGlobe;
   });
 
   useLayoutEffect(() => globe?.showPlaces(places, relations), [globe, places, relations]);

@@ -79,9 +79,9 @@ export function addMarkers(surface: HTMLElement) {
   function drawArcs({ camera, selectedId }: MarkerState, { inMotion }: { inMotion: boolean }): void {
     const isSelected = ({ from, to }: Arc) => from.place.id === selectedId || to.place.id === selectedId;
     const pathOf = (some: Arc[]) => camera.path(some.map(({ line }) => line));
-    const others = () => pathOf(arcs.filter((arc) => !isSelected(arc)));
-    if (inMotion) arcLines.follow(arcs.length, others);
-    else arcLines.draw(others());
+    const otherPath = () => pathOf(arcs.filter((arc) => !isSelected(arc)));
+    if (inMotion) arcLines.follow(arcs.length, otherPath);
+    else arcLines.draw(otherPath());
     selectedArcsPath.setAttribute('d', pathOf(arcs.filter(isSelected)));
   }
 

@@ -83,9 +83,9 @@ export function addGlobeMovers(surface: HTMLElement, markers: Markers, camera: (
       count.total += movers;
       if (!toScreen(point)) count.hidden += movers;
     }
-    const told = `${count.hidden}/${count.total}`;
-    if (told !== reported) optionsRef.current.onMoversClipped?.(count);
-    reported = told;
+    const report = `${count.hidden}/${count.total}`;
+    if (report !== reported) optionsRef.current.onMoversClipped?.(count);
+    reported = report;
   }
 
   return {

@@ -40,21 +40,21 @@ export const chained = (inner: ZoomTransform, outer: ZoomTransform): ZoomTransfo
 export const boxAround = (coordinates: unknown[]): FrameExtent | null => computeExtent([{ coordinates }], []);
 
 const lengthOf = ({ minX, minY, maxX, maxY }: FrameExtent): number => Math.hypot(maxX - minX, maxY - minY);
-const gapBetween = (one: FrameExtent, other: FrameExtent): number =>
+const gapBetween = (box: FrameExtent, otherBox: FrameExtent): number =>
   Math.hypot(
-    Math.max(0, one.minX - other.maxX, other.minX - one.maxX),
-    Math.max(0, one.minY - other.maxY, other.minY - one.maxY),
+    Math.max(0, box.minX - otherBox.maxX, otherBox.minX - box.maxX),
+    Math.max(0, box.minY - otherBox.maxY, otherBox.minY - box.maxY),
   );
 
 /** The largest, with all that lies no farther off than it is long: among its islands overseas, France is a speck. */
 export function mainlandBox(boxes: readonly FrameExtent[]): FrameExtent | null {
-  let [mainland = null, ...others] = boxes.toSorted((one, other) => lengthOf(other) - lengthOf(one));
+  let [mainland = null, ...otherBoxes] = boxes.toSorted((one, other) => lengthOf(other) - lengthOf(one));
   for (;;) {
     const main = mainland;
     const isNear = (box: FrameExtent) => main !== null && gapBetween(main, box) <= lengthOf(main);
-    const near = others.filter(isNear);
+    const near = otherBoxes.filter(isNear);
     if (!main || near.length === 0) return main;
     mainland = boxAround([main, ...near].map(cornersOf));
-    others = others.filter((box) => !isNear(box));
+    otherBoxes = otherBoxes.filter((box) => !isNear(box));
   }
 }

@@ -13,9 +13,9 @@ export function useLocalMap(containerRef: RefObject<HTMLElement | null>, options
   const optionsRef = useLatest(options);
 
   const map = useDrawing(containerRef, options, (container) => {
-    const made = createLocalMap(container, optionsRef);
-    listenToGestures(made, optionsRef);
-    return made;
+    const newMap = createLocalMap(container, optionsRef);
+    listenToGestures(newMap, optionsRef);
+    return newMap;
   });
 
   useLayoutEffect(

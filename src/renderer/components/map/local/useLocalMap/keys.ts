@@ -22,18 +22,18 @@ export function listenToKeys(
   takeHold: (placeId: string, at: Point) => Drag | null,
   optionsRef: RefObject<LocalMapOptions>,
 ): void {
-  let held: { id: string; drag: Drag; at: Point } | null = null;
-  let rest: ReturnType<typeof setTimeout> | undefined;
+  let hold: { id: string; drag: Drag; at: Point } | null = null;
+  let restTimer: ReturnType<typeof setTimeout> | undefined;
 
   function letGo(): void {
-    clearTimeout(rest);
-    const ended = held;
-    held = null;
-    ended?.drag.end?.(ended.at);
+    clearTimeout(restTimer);
+    const lastHold = hold;
+    hold = null;
+    lastHold?.drag.end?.(lastHold.at);
   }
 
-  function holdOf(id: string): typeof held {
-    if (held?.id === id) return held;
+  function holdOf(id: string): typeof hold {
+    if (hold?.id === id) return hold;
     letGo();
     const mark = markers.places.marks.get(id);
     const at = mark && zoomed(mark.datum.at, toScreen());
@@ -52,13 +52,13 @@ export function listenToKeys(
     if (event.key === 'Enter' && placingPlaceId && !event.repeat) return putDown(placingPlaceId);
     const step = STEPS[event.key];
     if (!step || selected?.kind !== 'place') return;
-    held = holdOf(selected.id);
-    if (!held) return;
+    hold = holdOf(selected.id);
+    if (!hold) return;
     event.preventDefault();
-    held.at = [held.at[0] + step[0], held.at[1] + step[1]];
-    held.drag.move(held.at);
-    clearTimeout(rest);
-    rest = setTimeout(letGo, REST_MS);
+    hold.at = [hold.at[0] + step[0], hold.at[1] + step[1]];
+    hold.drag.move(hold.at);
+    clearTimeout(restTimer);
+    restTimer = setTimeout(letGo, REST_MS);
   });
   // The hand may move the map under the place.
   for (const name of ['blur', 'pointerdown', 'wheel']) {

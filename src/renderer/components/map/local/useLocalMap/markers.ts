@@ -112,9 +112,9 @@ export function addMarkers(surface: HTMLElement) {
       space.insist(mark, fits);
     }
     // A group stands on one spot, and only one name can be read there.
-    const [first, ...others] = [...prominent].flatMap((id) => places.marks.get(id) ?? []);
-    if (first) space.insist(first, BESIDE_A_LARGE_DOT);
-    for (const mark of others) space.place(mark, [BESIDE_A_LARGE_DOT]);
+    const [firstMark, ...otherMarks] = [...prominent].flatMap((id) => places.marks.get(id) ?? []);
+    if (firstMark) space.insist(firstMark, BESIDE_A_LARGE_DOT);
+    for (const mark of otherMarks) space.place(mark, [BESIDE_A_LARGE_DOT]);
     for (const [id, mark] of places.marks) if (!prominent.has(id)) space.place(mark, AROUND_A_DOT);
     for (const mark of names.marks.values()) space.place(mark);
     for (const layer of [points, places, children, names]) layer.draw();

@@ -48,8 +48,8 @@ export function addFrameMovers(surface: HTMLElement, ground: Ground, optionsRef:
       return moverMoveArmed;
     },
     selectPlaceAt(xy) {
-      const [first] = landingAt(xy)?.names ?? [];
-      const place = ground.placeAnchors().find(({ name }) => name === first);
+      const [placeName] = landingAt(xy)?.names ?? [];
+      const place = ground.placeAnchors().find(({ name }) => name === placeName);
       if (place) optionsRef.current.onSelect({ kind: 'place', id: place.id });
       return place !== undefined;
     },

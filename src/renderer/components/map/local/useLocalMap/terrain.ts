@@ -60,19 +60,19 @@ const isArea = ({ feature }: TerrainShape): boolean => feature.geometryType.ends
 const isLand = (shape: TerrainShape): boolean =>
   isArea(shape) && KIND_RANK[shape.feature.featureKind] <= KIND_RANK.landmass;
 
-function areSameCoordinates(one: unknown, other: unknown): boolean {
-  if (!Array.isArray(one) || !Array.isArray(other)) return one === other;
-  return one.length === other.length && one.every((inner, index) => areSameCoordinates(inner, other[index]));
+function areSameCoordinates(a: unknown, b: unknown): boolean {
+  if (!Array.isArray(a) || !Array.isArray(b)) return a === b;
+  return a.length === b.length && a.every((inner, index) => areSameCoordinates(inner, b[index]));
 }
 
 /** After every write the page reads the whole frame again, and the terrain is nearly always what it was. */
-export const isSameTerrain = (features: readonly TerrainFeature[], others: readonly TerrainFeature[]): boolean =>
-  features === others ||
-  (features.length === others.length &&
+export const isSameTerrain = (features: readonly TerrainFeature[], otherFeatures: readonly TerrainFeature[]): boolean =>
+  features === otherFeatures ||
+  (features.length === otherFeatures.length &&
     features.every(({ id, name, featureKind, geometryType, coordinates }, index) => {
-      const other = others[index] as TerrainFeature;
-      const isSameKind = featureKind === other.featureKind && geometryType === other.geometryType;
-      return id === other.id && name === other.name && isSameKind && areSameCoordinates(coordinates, other.coordinates);
+      const match = otherFeatures[index] as TerrainFeature;
+      const isSameKind = featureKind === match.featureKind && geometryType === match.geometryType;
+      return id === match.id && name === match.name && isSameKind && areSameCoordinates(coordinates, match.coordinates);
     }));
 
 export function projectShape(
@@ -99,11 +99,11 @@ export function addTerrain(surface: HTMLElement) {
   let fromPathUnits = NO_ZOOM;
 
   function pathOf(lines: readonly Point[][]): string {
-    const written = (point: Point): string => {
+    const pointText = (point: Point): string => {
       const [x, y] = unzoomed(point, fromPathUnits);
       return `${Math.round(x * 100) / 100},${Math.round(y * 100) / 100}`;
     };
-    return lines.map((line) => `M${line.map(written).join('L')}`).join('');
+    return lines.map((line) => `M${line.map(pointText).join('L')}`).join('');
   }
 
   function drawKind(kind: FeatureKind, shapes: TerrainShape[]): void {
@@ -135,16 +135,16 @@ export function addTerrain(surface: HTMLElement) {
     box: () => box,
     featureIdOf: ({ target }: Event): string | undefined => (target ? featureIds.get(target) : undefined),
     show(shapes: readonly TerrainShape[]): void {
-      const drawn = shapes.filter(({ lines }) => lines.length > 0);
-      box = boxAround(drawn.map(({ lines }) => lines));
+      const drawnShapes = shapes.filter(({ lines }) => lines.length > 0);
+      box = boxAround(drawnShapes.map(({ lines }) => lines));
       const span = box ? Math.max(box.maxX - box.minX, box.maxY - box.minY) : 0;
       fromPathUnits = box && span > 0 ? { k: span / PATH_UNITS, x: box.minX, y: box.minY } : NO_ZOOM;
       kinds.replaceChildren();
       targets.replaceChildren();
-      const byKind = [...groupBy(drawn, ({ feature }) => feature.featureKind)];
+      const byKind = [...groupBy(drawnShapes, ({ feature }) => feature.featureKind)];
       for (const [kind, ofKind] of byKind.sort(([a], [b]) => KIND_RANK[a] - KIND_RANK[b])) drawKind(kind, ofKind);
       // Where there is land the rest is water. A town or a deck lies on the bare page.
-      surface.toggleAttribute('data-sea', drawn.some(isLand));
+      surface.toggleAttribute('data-sea', drawnShapes.some(isLand));
     },
     select(shape: TerrainShape | undefined): void {
       const width = shape ? KIND_STYLE[shape.feature.featureKind].width + 1 : 0;

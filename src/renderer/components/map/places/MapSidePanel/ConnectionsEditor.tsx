@@ -18,16 +18,16 @@ export interface ConnectionsProps extends AmongPlaces {
 /** The passages that lead from the inspected place to others. */
 export function ConnectionsEditor(props: ConnectionsProps) {
   const { selected, places, connections, onConnect } = props;
-  const others = useMemo(
+  const otherNames = useMemo(
     () => places.map(({ name }) => name).filter((name) => name !== selected.name),
     [places, selected.name],
   );
-  const other = usePlaceChoice(others);
+  const choice = usePlaceChoice(otherNames);
   const [how, setHow] = useState('');
 
   function add(): void {
-    onConnect(other.chosen, how.trim(), '');
-    other.clear();
+    onConnect(choice.chosen, how.trim(), '');
+    choice.clear();
     setHow('');
   }
 
@@ -46,7 +46,7 @@ export function ConnectionsEditor(props: ConnectionsProps) {
         renderRow={(connection) => <ConnectionItem connection={connection} {...props} />}
       />
       <PlaceChoice
-        of={other}
+        of={choice}
         label="Connect to place"
         searchLabel="Search places to connect to"
         noChoice="Connect to…"
@@ -58,7 +58,7 @@ export function ConnectionsEditor(props: ConnectionsProps) {
         value={how}
         onChange={setHow}
       />
-      <Button small disabled={other.chosen === ''} onClick={add}>
+      <Button small disabled={choice.chosen === ''} onClick={add}>
         Add connection
       </Button>
       <Note>Connections have no direction — describe a one-way passage in the words above.</Note>

@@ -7,7 +7,7 @@ import { Note } from '../../../shared/status/Note';
 import { PanelGroup } from '../PanelGroup';
 
 /** To a hand's breadth: a point that was clicked has more digits than the box has room for. */
-const shown = (degrees: number | null): string => (degrees === null ? '' : String(Number(degrees.toFixed(6))));
+const textOf = (degrees: number | null): string => (degrees === null ? '' : String(Number(degrees.toFixed(6))));
 
 export function ExactCoordinateEditor({
   place,
@@ -19,12 +19,12 @@ export function ExactCoordinateEditor({
   // A box that nothing was typed in follows the place: else "Set" would undo a drag on the globe.
   const [typed, setTyped] = useState<{ lat?: string; lon?: string }>({});
   const [refusal, setRefusal] = useState<string | null>(null);
-  const { lat = shown(place.lat), lon = shown(place.lon) } = typed;
+  const { lat = textOf(place.lat), lon = textOf(place.lon) } = typed;
 
   function submit(): void {
-    const read = readCoordinates(lat, lon);
-    setRefusal('refusal' in read ? read.refusal : null);
-    if (!('refusal' in read)) onSubmit(read.lat, read.lon);
+    const coordinates = readCoordinates(lat, lon);
+    setRefusal('refusal' in coordinates ? coordinates.refusal : null);
+    if (!('refusal' in coordinates)) onSubmit(coordinates.lat, coordinates.lon);
   }
 
   return (

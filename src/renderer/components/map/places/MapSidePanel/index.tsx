@@ -28,10 +28,10 @@ interface InspectorProps extends PlaceEdits, ConnectionsProps {
 }
 
 /** What is known of the place that is chosen on the globe. The page writes each edit, and hands the place in anew. */
-export function MapSidePanel({ selected, ...rest }: Omit<InspectorProps, 'selected'> & { selected: MapPlace | null }) {
+export function MapSidePanel({ selected, ...props }: Omit<InspectorProps, 'selected'> & { selected: MapPlace | null }) {
   return (
     <PanelSection title="Inspector">
-      {selected ? <Inspector selected={selected} {...rest} /> : <Note>Click a place on the globe to inspect it.</Note>}
+      {selected ? <Inspector selected={selected} {...props} /> : <Note>Click a place on the globe to inspect it.</Note>}
     </PanelSection>
   );
 }

@@ -147,12 +147,12 @@ function LinkControls(props: RowProps) {
 }
 
 function SourcePassage({ row, state: { context }, onChange, onReadContext }: RowProps) {
-  const read = useAction(async () => onChange({ context: await onReadContext(row.ref) }));
-  const problem = read.failure ?? (context?.resolved === false ? context.unresolvedReason : null);
+  const reading = useAction(async () => onChange({ context: await onReadContext(row.ref) }));
+  const problem = reading.failure ?? (context?.resolved === false ? context.unresolvedReason : null);
   return (
     <>
       <Note>
-        <Button tone="link" className={QUIET_LINK} busy={read.busy && 'Reading…'} onClick={() => void read.run()}>
+        <Button tone="link" className={QUIET_LINK} busy={reading.busy && 'Reading…'} onClick={() => void reading.run()}>
           Read the passage this scene came from
         </Button>
       </Note>

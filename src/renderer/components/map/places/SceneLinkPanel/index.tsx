@@ -35,8 +35,8 @@ interface PanelProps extends LinkActions, BatchProps {
 }
 
 /** The settings of scenes that match no place, each to be connected to one, made into one, or set aside. */
-export const SceneLinkPanel = ({ rows, ...rest }: Omit<PanelProps, 'rows'> & { rows: PanelProps['rows'] | null }) =>
-  rows ? <Settings rows={rows} {...rest} /> : <Loading />;
+export const SceneLinkPanel = ({ rows, ...props }: Omit<PanelProps, 'rows'> & { rows: PanelProps['rows'] | null }) =>
+  rows ? <Settings rows={rows} {...props} /> : <Loading />;
 
 function censusOf({ rows, places }: PanelProps): string {
   if (rows.length + places.length === 0) return 'No scene of yours names a location yet.';

@@ -19,8 +19,8 @@ export function useRefSelection(
   const [madeAmong, setMadeAmong] = useState(visible);
   if (madeAmong !== visible) {
     setMadeAmong(visible);
-    const kept = pruneSelection(selected, visible);
-    setSelection({ selected: kept.size === selected.size ? selected : kept, anchorIndex: null });
+    const visibleRefs = pruneSelection(selected, visible);
+    setSelection({ selected: visibleRefs.size === selected.size ? selected : visibleRefs, anchorIndex: null });
   }
 
   const report = useEffectEvent(onSelectionChange);

@@ -67,16 +67,16 @@ function AddParticipant({ participants, options, onChange }: PickerProps) {
   const [kind, setKind] = useState<ParticipantKind>('character');
   const [picked, setPicked] = useState('');
   const [query, setQuery] = useState('');
-  const [known, noun] = [options[kind], PARTICIPANT_NOUN[kind]];
+  const [names, noun] = [options[kind], PARTICIPANT_NOUN[kind]];
 
   // The list is a fresh copy at every drawing until the form is typed in; its names are what counts.
   const present = JSON.stringify(participants.map(participantKey));
   // biome-ignore lint/correctness/useExhaustiveDependencies: `present` stands for the participants
-  const found = useMemo(() => {
-    const taken = new Set(participants.map(participantKey));
-    const available = known.filter((name) => !taken.has(`${kind}:${name}`));
+  const slice = useMemo(() => {
+    const takenKeys = new Set(participants.map(participantKey));
+    const available = names.filter((name) => !takenKeys.has(`${kind}:${name}`));
     return filterOptions(available, query, available.includes(picked) ? picked : '');
-  }, [known, kind, present, query, picked]);
+  }, [names, kind, present, query, picked]);
 
   function startOver(next: ParticipantKind): void {
     setKind(next);
@@ -85,20 +85,20 @@ function AddParticipant({ participants, options, onChange }: PickerProps) {
   }
 
   function add(): void {
-    onChange([...participants, { entityKind: kind, entityRef: found.selected, role: null }]);
+    onChange([...participants, { entityKind: kind, entityRef: slice.selected, role: null }]);
     startOver(kind);
   }
 
   return (
     <>
-      {known.length > 0 && (
+      {names.length > 0 && (
         <ListSearch
           label={`Search ${noun.many} to add to this scene`}
           placeholder={`search ${noun.many}…`}
           value={query}
           onChange={setQuery}
-          summary={listFilterSentence(found, noun)}
-          tone={listFilterTone(found)}
+          summary={listFilterSentence(slice, noun)}
+          tone={listFilterTone(slice)}
         />
       )}
       <div className="flex flex-wrap gap-1.5 *:first:grow">
@@ -107,21 +107,21 @@ function AddParticipant({ participants, options, onChange }: PickerProps) {
           <NameList
             label="Name to add"
             none={`Pick a ${kind}…`}
-            names={found.rows}
-            value={found.selected}
+            names={slice.rows}
+            value={slice.selected}
             onChange={setPicked}
           />
-          <Button disabled={!found.selected} onClick={add}>
+          <Button disabled={!slice.selected} onClick={add}>
             Add
           </Button>
         </div>
       </div>
-      {found.selected && (
+      {slice.selected && (
         <Note tone="accent">
-          {found.selected} is selected but not yet on the scene — click <b>Add</b>.
+          {slice.selected} is selected but not yet on the scene — click <b>Add</b>.
         </Note>
       )}
-      {known.length === 0 && (
+      {names.length === 0 && (
         <Note>{`The bible holds no ${kind}s yet — only names it knows can be present at a scene.`}</Note>
       )}
     </>

@@ -19,7 +19,7 @@ export function ScenePicker({
   const [query, setQuery] = useState('');
   const chosen = scenes.find(({ ref }) => ref === value);
   const labels = useMemo(() => scenes.map(({ label }) => label), [scenes]);
-  const found = useMemo(() => filterOptions(labels, query, chosen?.label ?? ''), [labels, query, chosen]);
+  const slice = useMemo(() => filterOptions(labels, query, chosen?.label ?? ''), [labels, query, chosen]);
   return (
     <FieldGroup caption="Happens in">
       {scenes.length === 0 ? (
@@ -31,14 +31,14 @@ export function ScenePicker({
             placeholder="search scenes…"
             value={query}
             onChange={setQuery}
-            summary={listFilterSentence(found, { one: 'scene', many: 'scenes' })}
-            tone={listFilterTone(found)}
+            summary={listFilterSentence(slice, { one: 'scene', many: 'scenes' })}
+            tone={listFilterTone(slice)}
           />
           <NameList
             label="Scene"
             none="No scene"
-            names={found.rows}
-            value={found.selected}
+            names={slice.rows}
+            value={slice.selected}
             onChange={(picked) => onPick(scenes.find(({ label }) => label === picked) ?? null)}
           />
           {value && !chosen && (
