@@ -26,9 +26,10 @@ test('a candidate shows every value with its quotations, and nothing that is emp
   const payload = { name: 'Mara', age: 0, role: '', aliases: ['Heron', 'Pilot'], ties: [{ to: 'Ivo', kind: null }] };
   const joined = { ...payload, consolidated: true, consolidated_from: [{ candidateId: '09f91a9b', title: 'Mara' }] };
   const mara = { candidateType: 'character', title: 'Mara', payload: joined } as const;
-  expect(claimsOf({ ...mara, fieldProvenance: [quoted, quoted] })).toEqual([
+  const later = { ...quoted, toldIn: 'Chapter 2' };
+  expect(claimsOf({ ...mara, fieldProvenance: [quoted, quoted, later] })).toEqual([
     { field: 'age', value: '0', support: [] },
-    { field: 'aliases', value: 'Heron, Pilot', support: [quoted] },
+    { field: 'aliases', value: 'Heron, Pilot', support: [quoted, later] },
     { field: 'ties', value: 'to: Ivo', support: [] },
   ]);
   const tie = { candidateType: 'relationship', title: 'Mara and Ivo', payload: { type: 'STUDENT_OF' } } as const;

@@ -363,8 +363,12 @@ const isTakenApart = (one: IngestionCandidate): boolean =>
   idsJoinedInto(one).some((id) => (getCandidate(id)?.status ?? 'superseded') !== 'superseded');
 
 /** What the author has ruled on under a title, however that is spelled, the last ruling first. */
-export function listDecided(candidateType: CandidateType, title: string): IngestionCandidate[] {
-  const ids = JSON.stringify([title, ...listTitleSpellings(title)]);
+export function listDecided(
+  candidateType: CandidateType,
+  title: string,
+  spellings = listTitleSpellings(title),
+): IngestionCandidate[] {
+  const ids = JSON.stringify([title, ...spellings]);
   const decided = decidedOfTitle(getDatabase()).all({ candidateType, ids }).map(toCandidate);
   return decided.filter((one) => !isTakenApart(one));
 }

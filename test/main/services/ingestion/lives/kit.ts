@@ -18,6 +18,7 @@ import { runPromotion } from '../../../../../src/main/services/ingestion/promoti
 import { runIngestionFunnel } from '../../../../../src/main/services/ingestion/reading/funnel';
 import { asList } from '../../../../../src/shared/common/unknownValues';
 import { isPendingCitation } from '../../../../../src/shared/facts/evidence';
+import type { PromotionSummary } from '../../../../../src/shared/types/ingestion/promotion';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 import { graphForAllTests } from '../../../graphs';
 import { extract, inFirstWords, isConcluded, KEYS, LISTS, readAll, retell, sentencesOf, type Told } from './sentences';
@@ -131,10 +132,10 @@ function listTold(sentences: string): string[] {
 }
 
 /** She says yes to all that waits, and promotes it. */
-export async function promote({ graph }: Series): Promise<void> {
+export async function promote({ graph }: Series): Promise<PromotionSummary> {
   const ids = listCandidatesByStatus('pending').map(({ id }) => id);
   updateCandidateStatusBulk(ids, 'approved');
-  await runPromotion(graph);
+  return runPromotion(graph);
 }
 
 function countReading({ timesRead }: Series, sentence: string): number {
