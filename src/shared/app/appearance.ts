@@ -21,11 +21,11 @@ export const DEFAULT_SWEEP_AXIS: SweepAxis = 'scene-order';
 export const DEFAULT_NOTIFY_ON_FINISH = true;
 
 export function coerceTextScale(raw: unknown): TextScale {
-  const asked = typeof raw === 'string' && raw.trim() !== '' ? Number(raw) : raw;
-  if (typeof asked !== 'number' || !Number.isFinite(asked)) return DEFAULT_TEXT_SCALE;
+  const percent = typeof raw === 'string' && raw.trim() !== '' ? Number(raw) : raw;
+  if (typeof percent !== 'number' || !Number.isFinite(percent)) return DEFAULT_TEXT_SCALE;
   // The scales rise, so the first of two equally near ones is the smaller.
   return TEXT_SCALES.reduce((nearest, scale) =>
-    Math.abs(scale - asked) < Math.abs(nearest - asked) ? scale : nearest,
+    Math.abs(scale - percent) < Math.abs(nearest - percent) ? scale : nearest,
   );
 }
 

@@ -19,12 +19,12 @@ const finite = (value: number): number => (Number.isFinite(value) ? value : 0);
  */
 export function clampPanelOffset(
   offset: PanelOffset,
-  rest: Size & { left: number; top: number },
+  home: Size & { left: number; top: number },
   container: Size,
   handle: number,
 ): PanelOffset {
-  const [left, top] = [finite(rest.left), finite(rest.top)];
-  const room = finite(container.width) - finite(rest.width);
+  const [left, top] = [finite(home.left), finite(home.top)];
+  const room = finite(container.width) - finite(home.width);
   const lowest = Math.max(0, finite(container.height) - Math.max(0, finite(handle)));
   return {
     dx: clamp(left + finite(offset.dx), Math.min(0, room), Math.max(0, room)) - left,

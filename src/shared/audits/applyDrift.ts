@@ -62,30 +62,30 @@ export const outsideFrance = (lat: number | null, lon: number | null): boolean =
 /** A number is written so that it reads back the same: two that differ never look alike. */
 const coordinates = ({ lat, lon }: Pick<MeasuredPlace, 'lat' | 'lon'>): string => `${lat ?? null}, ${lon ?? null}`;
 
-export function rowDrift(before: MeasuredPlace, live?: MeasuredPlace | null): string[] {
-  if (!live) return [`${before.name}: the row is gone`];
-  const change = (what: string, shown: (row: MeasuredPlace) => unknown): string[] =>
-    shown(before) === shown(live) ? [] : [`${what} ${shown(before)} → ${shown(live)}`];
+export function rowDrift(placeBefore: MeasuredPlace, live?: MeasuredPlace | null): string[] {
+  if (!live) return [`${placeBefore.name}: the row is gone`];
+  const change = (what: string, textOf: (row: MeasuredPlace) => unknown): string[] =>
+    textOf(placeBefore) === textOf(live) ? [] : [`${what} ${textOf(placeBefore)} → ${textOf(live)}`];
   return [
-    ...(before.name === live.name ? [] : [`renamed to ${live.name}`]),
+    ...(placeBefore.name === live.name ? [] : [`renamed to ${live.name}`]),
     ...change('position', coordinates),
     ...change('source', (row) => row.positionSource),
     ...change('provisional', (row) => row.uncertain),
     ...change('overlay row', (row) => row.overlay),
-    ...(before.overlayAt === undefined
+    ...(placeBefore.overlayAt === undefined
       ? []
       : change('overlay point', ({ overlayAt }) => (overlayAt ? coordinates(overlayAt) : 'none'))),
     ...change('maps', (row) => `[${row.frameIds.join(', ')}]`),
-  ].map((sentence) => `${before.name}: ${sentence}`);
+  ].map((sentence) => `${placeBefore.name}: ${sentence}`);
 }
 
 const unlisted = (ref: string): string => `ref "${ref}": no longer on the link list`;
 
 function* actionDrift(action: RefAction, live: LiveRefState, created: ReadonlySet<string>): Generator<string> {
   if (action.kind === 'link-ref') {
-    const [now, before] = [live.linkedTo(action.ref), action.linkedToBefore ?? null];
-    if (now === undefined) yield unlisted(action.ref);
-    else if (now !== before) yield `ref "${action.ref}": linked to ${now ?? 'nothing'}, was ${before ?? 'nothing'}`;
+    const [link, oldLink] = [live.linkedTo(action.ref), action.linkedToBefore ?? null];
+    if (link === undefined) yield unlisted(action.ref);
+    else if (link !== oldLink) yield `ref "${action.ref}": linked to ${link ?? 'nothing'}, was ${oldLink ?? 'nothing'}`;
     if (!live.placeExists(action.placeName)) yield `link target "${action.placeName}": no such place`;
   } else if (action.kind === 'create-from-ref') {
     if (live.placeExists(action.name)) yield `create "${action.name}": a place with that name already exists`;
@@ -106,9 +106,9 @@ export function refDrift(actions: readonly RefAction[], live: LiveRefState): str
   return actions.flatMap((action) => [...actionDrift(action, live, created)]);
 }
 
-function anchorDrift(before: PlaceLedger['franceAnchorBefore'], live?: MapAnchor | null): string[] {
-  if (!live) return [`the France map (${before.id}) is gone`];
-  const hasMoved = ANCHOR_NUMBERS.some((number) => before[number] !== live[number]);
+function anchorDrift(anchorBefore: PlaceLedger['franceAnchorBefore'], live?: MapAnchor | null): string[] {
+  if (!live) return [`the France map (${anchorBefore.id}) is gone`];
+  const hasMoved = ANCHOR_NUMBERS.some((number) => anchorBefore[number] !== live[number]);
   return hasMoved ? ['the France map: its anchor has changed since the ledger was measured'] : [];
 }
 

@@ -11,12 +11,12 @@ export const variantedKindOf = (participantKind: string): VariantKind | null =>
 
 type Cast = readonly { ref: string }[];
 
-const quoted = (cast: Cast): string => cast.map(({ ref }) => `"${ref}"`).join(', ');
+const quotedNames = (cast: Cast): string => cast.map(({ ref }) => `"${ref}"`).join(', ');
 
 export function convergenceReason(sceneTitle: string, sourceRef: string, cast: Cast): string {
-  const others = quoted(cast.filter(({ ref }) => ref !== sourceRef)) || 'no one else who could be minted';
-  return `This "${sourceRef}" exists because variants converged at "${sceneTitle}" and the universe fractured there. This is the "${sourceRef}" who was present, alongside ${others}.`;
+  const company = quotedNames(cast.filter(({ ref }) => ref !== sourceRef)) || 'no one else who could be minted';
+  return `This "${sourceRef}" exists because variants converged at "${sceneTitle}" and the universe fractured there. This is the "${sourceRef}" who was present, alongside ${company}.`;
 }
 
 export const sceneVariantReason = (sceneTitle: string, newCast: Cast): string =>
-  `The scene "${sceneTitle}" as it happened in the reality the convergence fractured off — its cast is the variants minted there: ${quoted(newCast) || '(no participants could be minted)'}.`;
+  `The scene "${sceneTitle}" as it happened in the reality the convergence fractured off — its cast is the variants minted there: ${quotedNames(newCast) || '(no participants could be minted)'}.`;

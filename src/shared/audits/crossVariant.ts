@@ -29,12 +29,12 @@ export function axesOf(groupsByAxis: readonly [AuditAxis, string[][]][]): Varian
   };
 }
 
-const quoted = (refs: readonly string[]): string => `"${refs.join('", "')}"`;
+const quotedRefs = (refs: readonly string[]): string => `"${refs.join('", "')}"`;
 
-function variantsOfOne(cause: 'variant-events' | 'variant-locations', given: readonly string[]): CrossVariantCause {
-  const refs = [...new Set(given)].sort();
+function variantsOfOne(cause: 'variant-events' | 'variant-locations', allRefs: readonly string[]): CrossVariantCause {
+  const refs = [...new Set(allRefs)].sort();
   const thing = cause === 'variant-events' ? 'scene' : 'place';
-  const note = `These are variants of ONE ${thing} (${quoted(refs)}), so this is a difference between two realities rather than a contradiction inside one. The originals are untouched.`;
+  const note = `These are variants of ONE ${thing} (${quotedRefs(refs)}), so this is a difference between two realities rather than a contradiction inside one. The originals are untouched.`;
   return { cause, refs, note };
 }
 
@@ -60,18 +60,18 @@ export function classifyMissingSibling(
   return {
     cause: 'variant-sibling',
     refs: [missingRef, ...siblings].sort(),
-    note: `"${missingRef}" is not in the bible, but its variant ${word} ${quoted(siblings)} ${verb} — this reference resolves in another variant rather than pointing at nothing.`,
+    note: `"${missingRef}" is not in the bible, but its variant ${word} ${quotedRefs(siblings)} ${verb} — this reference resolves in another variant rather than pointing at nothing.`,
   };
 }
 
 export function classifyVariantMember(axes: VariantAxes, axis: AuditAxis, ref: string): CrossVariantCause | null {
   const group = axes.groupOf(axis, ref) ?? [];
   if (group.length < 2) return null;
-  const others = quoted(group.filter((member) => member !== ref));
+  const otherRefs = quotedRefs(group.filter((member) => member !== ref));
   return {
     cause: 'variant-member',
     refs: [...group],
-    note: `"${ref}" has no story relationships of its own, but it is one of ${group.length} variants of "${groupTitle(group)}" (also ${others}) — a variant, not a stray row.`,
+    note: `"${ref}" has no story relationships of its own, but it is one of ${group.length} variants of "${groupTitle(group)}" (also ${otherRefs}) — a variant, not a stray row.`,
   };
 }
 
@@ -84,6 +84,6 @@ export function withCounts<Finding extends AuditFinding>(
   findings: Finding[],
   counted: readonly Finding[] = findings,
 ): AuditResult<Finding> {
-  const found = counted.map(({ kind }) => kind);
-  return { findings, counts: countEach(kinds, found), crossVariantCount: countCrossVariant(findings) };
+  const countedKinds = counted.map(({ kind }) => kind);
+  return { findings, counts: countEach(kinds, countedKinds), crossVariantCount: countCrossVariant(findings) };
 }

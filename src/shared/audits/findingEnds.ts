@@ -33,15 +33,15 @@ export function findScene(
 export function findingEnds(finding: FindingWithEnds, events: readonly StoryEvent[]): [FindingEnd, FindingEnd] {
   function endOf(end: FindingEnd['end']): FindingEnd {
     const eventId = finding[`${end}EventId`];
-    const known = { end, eventId, authored: isAuthoredEvent(eventId) };
-    const found = findScene(events, eventId);
-    if (!found) return { ...known, scene: null, title: eventId, action: 'missing', seqIndex: null };
+    const stop = { end, eventId, authored: isAuthoredEvent(eventId) };
+    const entry = findScene(events, eventId);
+    if (!entry) return { ...stop, scene: null, title: eventId, action: 'missing', seqIndex: null };
     return {
-      ...known,
-      scene: finding.judgement?.[`${end}Scene`] || found.scene,
-      title: eventTitle(found.event),
-      action: known.authored ? 'edit' : 'place-here',
-      seqIndex: found.event.seqIndex,
+      ...stop,
+      scene: finding.judgement?.[`${end}Scene`] || entry.scene,
+      title: eventTitle(entry.event),
+      action: stop.authored ? 'edit' : 'place-here',
+      seqIndex: entry.event.seqIndex,
     };
   }
   return [endOf('from'), endOf('to')];

@@ -68,19 +68,19 @@ function frameFinding(snapshot: AuditSnapshot, leg: FrameLeg, measured: FlaggedL
 }
 
 function warningsOf({ warnings, unplaceableInFrame }: PlaceFolds, hasScale: boolean): string[] {
-  const said = [...warnings];
+  const sentences = [...warnings];
   const names = unplaceableInFrame.map(({ placeName }) => placeName);
   if (names.length > 0) {
-    said.push(
+    sentences.push(
       `${names.length} place(s) could not be expressed in this frame's space (${names.join(', ')}) — any movement through them is UNCHECKED, not clean.`,
     );
   }
   if (!hasScale) {
-    said.push(
+    sentences.push(
       'This frame has no terrain and no placed members, so it has no extent — there is no scale to measure distance against, so a move between places only this map holds cannot be judged. Import terrain or place a member. Moves the globe also measures are judged by the globe.',
     );
   }
-  return said;
+  return sentences;
 }
 
 export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<FrameAuditResult> {
@@ -102,8 +102,8 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
   function measureHere(leg: Leg<MovementWaypoint>, onTheGlobe?: MeasuredLeg): MeasuredLeg {
     const isGuess = isGuessHere(leg.start) || isGuessHere(leg.to);
     if (isGuess && onTheGlobe) return onTheGlobe;
-    const here = onThisMap(leg);
-    return measureLeg(snapshot.context, here, { scale: scaleOf(here, plane, diagonal), isGuess });
+    const localLeg = onThisMap(leg);
+    return measureLeg(snapshot.context, localLeg, { scale: scaleOf(localLeg, plane, diagonal), isGuess });
   }
   for (const [mover, onGlobe] of snapshot.globeLegs) {
     yield;

@@ -52,10 +52,10 @@ export function sortGather(
   const pins = attachments.filter(({ eventId }) => eventId === event.id);
   const pinned = new Set(pins.map(keyOf));
   const present = new Set(event.participants.map(({ entityRef }) => entityRef));
-  const free = catalog.filter((item) => !pinned.has(keyOf(item)));
+  const unpinnedItems = catalog.filter((item) => !pinned.has(keyOf(item)));
   return {
     attached: pins.map((pin) => ({ pin, item: catalog.find((item) => keyOf(item) === keyOf(pin)) })),
-    suggested: free.filter(({ ref }) => present.has(ref)),
-    browse: free.filter(({ ref }) => !present.has(ref)),
+    suggested: unpinnedItems.filter(({ ref }) => present.has(ref)),
+    browse: unpinnedItems.filter(({ ref }) => !present.has(ref)),
   };
 }

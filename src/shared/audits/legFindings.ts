@@ -69,16 +69,16 @@ export function findingOf(
   const { reason, basis, pace, perScene } = verdict;
   const isBilocation = reason === 'bilocation';
   const kind = isBilocation ? 'instantaneous-bilocation' : 'impossible-travel';
-  const apart = scale.kind === 'arc' ? `${Math.round(scale.km)} km` : localDistance;
+  const distance = scale.kind === 'arc' ? `${Math.round(scale.km)} km` : localDistance;
   const since = departure.eventId === from.eventId ? '' : ` since ${sceneWords(context, departure)}`;
-  const what = isBilocation
-    ? `"${entityRef}" is at "${from.placeName}" and "${to.placeName}" at the same story moment (${sceneWords(context, to)}): ${apart} apart with no story time between them.`
-    : `"${entityRef}" moves from "${from.placeName}" to "${to.placeName}", ${sceneWords(context, from)} → ${sceneWords(context, to)}: ${apart} over ${counted(sceneSteps, 'scene')}${since}, ${whyImpossible(reason, perScene ?? 0, measured)}.`;
+  const move = isBilocation
+    ? `"${entityRef}" is at "${from.placeName}" and "${to.placeName}" at the same story moment (${sceneWords(context, to)}): ${distance} apart with no story time between them.`
+    : `"${entityRef}" moves from "${from.placeName}" to "${to.placeName}", ${sceneWords(context, from)} → ${sceneWords(context, to)}: ${distance} over ${counted(sceneSteps, 'scene')}${since}, ${whyImpossible(reason, perScene ?? 0, measured)}.`;
   return {
     id: legFindingId(kind, mover, from.eventId, to.eventId),
     kind,
     title: isBilocation ? `${entityRef} in two places at once` : `${entityRef} travels too far, too fast`,
-    detail: carrier ? `${what} Judged from ${carrier.judgedFrom}'s stop at that scene (${carrier.carrierPace}).` : what,
+    detail: carrier ? `${move} Judged from ${carrier.judgedFrom}'s stop at that scene (${carrier.carrierPace}).` : move,
     crossVariant: classifyCrossVariant(axes, [from.eventId, to.eventId], [from.placeName, to.placeName]),
     entityKind,
     entityRef,

@@ -83,9 +83,9 @@ export function* auditStructureInSteps(graph: AuditedGraph, axes: VariantAxes): 
   const tied = new Set<string>();
   for (const { source, target } of [...edges, ...danglingEdges]) tied.add(source).add(target);
   const findings: StructuralFinding[] = [];
-  for (const some of inGroupsOf(danglingEdges, FINDINGS_OF_STEP)) {
+  for (const batch of inGroupsOf(danglingEdges, FINDINGS_OF_STEP)) {
     yield;
-    findings.push(...some.map((edge) => danglingEdge(edge, labels, axes)));
+    findings.push(...batch.map((edge) => danglingEdge(edge, labels, axes)));
   }
   yield;
   return withCounts(STRUCTURAL_FINDING_KINDS, [

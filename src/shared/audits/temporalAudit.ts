@@ -37,11 +37,11 @@ export interface TimelineSnapshot {
 const eventLabel = ({ id, title }: StoryEvent): string => title.trim() || id;
 
 /** Whoever flies west may land at an earlier hour than she left at, since the clocks are behind there. */
-function isByClocks(event: StoryEvent, before: StoryEvent, longitudeOf: TimelineSnapshot['longitudeOf']): boolean {
-  const anchors = [before.timeAnchor, event.timeAnchor];
+function isByClocks(event: StoryEvent, previous: StoryEvent, longitudeOf: TimelineSnapshot['longitudeOf']): boolean {
+  const anchors = [previous.timeAnchor, event.timeAnchor];
   if (!anchors.every(hasTimeOfDay) || anchors.every(hasTimeZone)) return false;
-  const [time = 0, earlier = 0] = anchors.map((anchor) => parseAnchor(anchor) ?? 0);
-  return (time - earlier) / HOUR_MS <= hoursBehind(longitudeOf(before), longitudeOf(event));
+  const [time = 0, previousTime = 0] = anchors.map((anchor) => parseAnchor(anchor) ?? 0);
+  return (time - previousTime) / HOUR_MS <= hoursBehind(longitudeOf(previous), longitudeOf(event));
 }
 
 /** Where the author has dragged a flashback to its date, the two agree; in a time loop a day begins anew. */
@@ -79,10 +79,10 @@ const appearancesIn = ({ id: eventId, seqIndex, participants }: StoryEvent): App
 };
 
 /** A scene may name several places. Two that share one are no contradiction, and whoever is in a room is in its house. */
-function areApart(one: Appearance, other: Appearance, placesAround: TimelineSnapshot['placesAround']): boolean {
-  const isIn = (here: Appearance, there: Appearance): boolean =>
-    here.places.some((place) => there.places.some((around) => placesAround(place).has(norm(around))));
-  return one.places.length > 0 && other.places.length > 0 && !isIn(one, other) && !isIn(other, one);
+function areApart(stay: Appearance, otherStay: Appearance, placesAround: TimelineSnapshot['placesAround']): boolean {
+  const isIn = (inner: Appearance, outer: Appearance): boolean =>
+    inner.places.some((place) => outer.places.some((around) => placesAround(place).has(norm(around))));
+  return stay.places.length > 0 && otherStay.places.length > 0 && !isIn(stay, otherStay) && !isIn(otherStay, stay);
 }
 
 const distinctSorted = (texts: readonly string[]): string[] => [...new Set(texts)].sort();
@@ -156,32 +156,32 @@ function revealsBeforeSetup(snapshot: TimelineSnapshot): TemporalFinding[] {
       subject.appearances.add(event);
     }
   }
-  const found = [...subjects].flatMap(([key, { name, appearances }]): TemporalFinding[] => {
-    const [introduction, ...later] = appearances;
-    return later.flatMap((event) => {
-      const when = introduction && revealedSooner(event, introduction, snapshot);
-      if (!when) return [];
+  const findings = [...subjects].flatMap(([key, { name, appearances }]): TemporalFinding[] => {
+    const [introduction, ...laterEvents] = appearances;
+    return laterEvents.flatMap((event) => {
+      const chapters = introduction && revealedSooner(event, introduction, snapshot);
+      if (!chapters) return [];
       return {
         id: findingId('reveal-before-setup', key, event.id),
         kind: 'reveal-before-setup',
         title: `${name} revealed before introduction`,
-        detail: `"${name}" appears in "${eventLabel(event)}" (revealed ${when[0]}), which is disclosed BEFORE its introduction "${eventLabel(introduction)}" (revealed ${when[1]}).`,
+        detail: `"${name}" appears in "${eventLabel(event)}" (revealed ${chapters[0]}), which is disclosed BEFORE its introduction "${eventLabel(introduction)}" (revealed ${chapters[1]}).`,
         eventId: event.id,
         relatedEventId: introduction.id,
         crossVariant: classifyCrossVariant(axes, [event.id, introduction.id], []),
       };
     });
   });
-  return [...groupBy(found, ({ relatedEventId }) => relatedEventId).values()].flatMap(([first]) => first ?? []);
+  return [...groupBy(findings, ({ relatedEventId }) => relatedEventId).values()].flatMap(([first]) => first ?? []);
 }
 
 export function auditTimeline(snapshot: TimelineSnapshot): TemporalAudit {
   // Another way through the story has dates and an order of its own.
-  const told = { ...snapshot, events: snapshot.events.filter(({ id }) => !snapshot.whatIfs.has(id)) };
+  const mainStory = { ...snapshot, events: snapshot.events.filter(({ id }) => !snapshot.whatIfs.has(id)) };
   return withCounts(TEMPORAL_FINDING_KINDS, [
-    ...datesAgainstOrder(told),
+    ...datesAgainstOrder(mainStory),
     ...presenceOverlaps(snapshot),
-    ...revealsBeforeSetup(told),
+    ...revealsBeforeSetup(mainStory),
     ...snapshot.rateContradictions,
   ]);
 }

@@ -31,15 +31,15 @@ interface Junction {
 function junctionsOf(passages: readonly Passage[]): Map<string, Junction> {
   const junctions = new Map<string, Junction>();
   function junction(name: string): Junction {
-    const known = junctions.get(norm(name)) ?? { index: junctions.size, name, neighbours: [] };
-    junctions.set(norm(name), known);
-    return known;
+    const entry = junctions.get(norm(name)) ?? { index: junctions.size, name, neighbours: [] };
+    junctions.set(norm(name), entry);
+    return entry;
   }
   for (const { refA, refB } of passages) {
     if (norm(refA) === norm(refB)) continue;
-    const [one, other] = [junction(refA), junction(refB)];
-    one.neighbours.push(other);
-    other.neighbours.push(one);
+    const [end, otherEnd] = [junction(refA), junction(refB)];
+    end.neighbours.push(otherEnd);
+    otherEnd.neighbours.push(end);
   }
   return junctions;
 }
@@ -57,10 +57,10 @@ function shortestPathsFrom(start: Junction, junctionCount: number): (target: Jun
     while (!cameFrom[target.index]) {
       const current = queue[front++];
       if (!current) return null;
-      for (const next of current.neighbours) {
-        if (cameFrom[next.index]) continue;
-        cameFrom[next.index] = current;
-        queue.push(next);
+      for (const neighbour of current.neighbours) {
+        if (cameFrom[neighbour.index]) continue;
+        cameFrom[neighbour.index] = current;
+        queue.push(neighbour);
       }
     }
     const chain = [target];
@@ -126,43 +126,43 @@ function sharedNameWarnings(ends: readonly MapPlace[]): string[] {
 }
 
 /**
- * `presences` are in story order. A place keeps its name and its passages on the map after a merge: `merged` says for such
+ * `presences` are in story order. A place keeps its name and its passages on the map after a merge: `merges` says for such
  * a name which location it is by now.
  */
 export function* auditPassages(
   presences: readonly EventPresence[],
   passages: readonly Passage[],
   axes: VariantAxes,
-  merged: ReadonlyMap<string, string>,
+  merges: ReadonlyMap<string, string>,
 ): Steps<TraversalAuditResult> {
-  const nameNow = (name: string): string => merged.get(name) ?? name;
+  const nameNow = (name: string): string => merges.get(name) ?? name;
   const junctions = junctionsOf(passages.map(({ refA, refB }) => ({ refA: nameNow(refA), refB: nameNow(refB) })));
   const junctionAt = ({ name }: MapPlace) => junctions.get(norm(nameNow(name)));
   const moves = movesOf(presences);
   yield;
-  const judged = moves.flatMap((move) => {
+  const judgedLegs = moves.flatMap((move) => {
     const [start, target] = move.map(({ place }) => junctionAt(place));
     return start && target ? { move, start, target } : [];
   });
 
   // All moves from one place share one search.
-  const found = new Map<Move, TraversalFinding>();
-  for (const [start, leaving] of groupBy(judged, (leg) => leg.start)) {
+  const verdicts = new Map<Move, TraversalFinding>();
+  for (const [start, leaving] of groupBy(judgedLegs, (leg) => leg.start)) {
     yield;
     const shortestPath = shortestPathsFrom(start, junctions.size);
     for (const { move, target } of leaving) {
       const between = shortestPath(target)?.slice(1, -1);
-      if (between?.length !== 0) found.set(move, findingOf(move, between?.map(({ name }) => name) ?? null, axes));
+      if (between?.length !== 0) verdicts.set(move, findingOf(move, between?.map(({ name }) => name) ?? null, axes));
     }
   }
 
-  const findings = moves.flatMap((move) => found.get(move) ?? []);
+  const findings = moves.flatMap((move) => verdicts.get(move) ?? []);
   const ends = moves.flat().map(({ place }) => place);
   return {
     ...withCounts(TRAVERSAL_FINDING_KINDS, findings),
     reach: {
       legs: moves.length,
-      legsJudged: judged.length,
+      legsJudged: judgedLegs.length,
       passages: passages.length,
       placesConnected: junctions.size,
       unconnectedPlaces: worklistOf(ends.filter((place) => !junctionAt(place))),

@@ -2,8 +2,8 @@
 export const inNameOrder = new Intl.Collator('en').compare;
 
 /** Sorts the records of a list that the author reads. */
-export const inListOrder = (one: { name: string }, other: { name: string }): number =>
-  inNameOrder(one.name, other.name);
+export const inListOrder = (record: { name: string }, otherRecord: { name: string }): number =>
+  inNameOrder(record.name, otherRecord.name);
 
 /**
  * Sorts records as the database and the graph do, by the codes of the letters: every capital comes first, and É after Z.

@@ -11,11 +11,11 @@ export function csvCells(line: string): string[] {
     if (at % 2 === 1) cell += stretch;
     else if (stretch === '' && at > 0 && at < stretches.length - 1) cell += '"';
     else {
-      const [rest, ...later] = stretch.split(',');
-      cell += rest;
-      for (const next of later) {
+      const [ending, ...nextCells] = stretch.split(',');
+      cell += ending;
+      for (const nextCell of nextCells) {
         cells.push(cell.trim());
-        cell = next;
+        cell = nextCell;
       }
     }
   }

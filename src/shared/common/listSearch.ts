@@ -23,9 +23,9 @@ type Texts = readonly unknown[];
 export const isInertQuery = (query: string): boolean => query.trim() === '';
 
 function matcherOf(query: string): (texts: Texts) => boolean {
-  const wanted = plainLetters(query.trim());
-  const holds = (text: unknown) => text !== null && text !== undefined && plainLetters(String(text)).includes(wanted);
-  return (texts) => wanted === '' || texts.some(holds);
+  const needle = plainLetters(query.trim());
+  const holds = (text: unknown) => text !== null && text !== undefined && plainLetters(String(text)).includes(needle);
+  return (texts) => needle === '' || texts.some(holds);
 }
 
 export const matchesQuery = (texts: Texts, query: string): boolean => matcherOf(query)(texts);
@@ -39,9 +39,9 @@ export function outcomeOf(query: string, matched: number, total: number): ListSl
 
 export function filterList<Row>(rows: readonly Row[], query: string, textsOf: (row: Row) => Texts): ListSlice<Row> {
   const matches = matcherOf(query);
-  const kept = isInertQuery(query) ? rows : rows.filter((row) => matches(textsOf(row)));
-  const [matched, total] = [kept.length, rows.length];
-  return { rows: kept, matched, total, reason: outcomeOf(query, matched, total) };
+  const matchingRows = isInertQuery(query) ? rows : rows.filter((row) => matches(textsOf(row)));
+  const [matched, total] = [matchingRows.length, rows.length];
+  return { rows: matchingRows, matched, total, reason: outcomeOf(query, matched, total) };
 }
 
 /** What a search did to a list, and how to see the rest of it; null while nothing is searched for. */
@@ -67,10 +67,10 @@ export const listFilterTone = ({ reason }: Pick<ListSlice<unknown>, 'reason'>): 
   reason === 'no-matches' || reason === 'empty' ? 'empty' : 'normal';
 
 /** For a list that draws only its first rows; null when it draws them all. */
-export function capNote(shown: number, matched: number, { many }: ListNoun): string | null {
-  const withheld = matched - shown;
+export function capNote(rowsShown: number, rowsMatched: number, { many }: ListNoun): string | null {
+  const withheld = rowsMatched - rowsShown;
   if (withheld <= 0) return null;
-  return `Showing the first ${shown} of ${matched} ${many} — this list stops at ${shown}; narrow the search to reach the other ${withheld}.`;
+  return `Showing the first ${rowsShown} of ${rowsMatched} ${many} — this list stops at ${rowsShown}; narrow the search to reach the other ${withheld}.`;
 }
 
 /** Filters a drop-down. A choice that is no longer among its options counts as none, an empty text. */

@@ -6,7 +6,7 @@ const MOST_NAMED = 5;
 
 /** “Harbour”, “Ford” and 12 more. */
 export function listTitles(titles: readonly string[]): string {
-  const rest = titles.length - MOST_NAMED;
-  const shown = titles.slice(0, MOST_NAMED).map((title) => `“${title}”`);
-  return listWords(rest > 0 ? [...shown, `${rest} more`] : shown);
+  const restCount = titles.length - MOST_NAMED;
+  const quotedTitles = titles.slice(0, MOST_NAMED).map((title) => `“${title}”`);
+  return listWords(restCount > 0 ? [...quotedTitles, `${restCount} more`] : quotedTitles);
 }

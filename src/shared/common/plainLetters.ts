@@ -12,11 +12,11 @@ const OTHER_LETTERS = { æ: 'ae', ø: 'o', ð: 'd', đ: 'd', þ: 'th', ł: 'l', 
 const plain = new Map(Object.entries({ ...SPELT_OUT, ...OTHER_LETTERS }));
 
 function plainLetter(letter: string): string {
-  const known = plain.get(letter);
-  if (known !== undefined) return known;
-  const found = letter.normalize('NFD').replace(/\p{M}/gu, '');
-  plain.set(letter, found);
-  return found;
+  const replacement = plain.get(letter);
+  if (replacement !== undefined) return replacement;
+  const bareLetter = letter.normalize('NFD').replace(/\p{M}/gu, '');
+  plain.set(letter, bareLetter);
+  return bareLetter;
 }
 
 /**

@@ -17,12 +17,12 @@ const SYMBOLS: [string, number][] = [
 const ROMAN_VALUE: Record<string, number> = Object.fromEntries(SYMBOLS.filter(([symbol]) => symbol.length === 1));
 
 export function toRoman(value: number): string {
-  let rest = value;
+  let remainder = value;
   let numeral = '';
   for (const [symbol, worth] of SYMBOLS) {
-    while (rest >= worth) {
+    while (remainder >= worth) {
       numeral += symbol;
-      rest -= worth;
+      remainder -= worth;
     }
   }
   return numeral;
@@ -31,14 +31,14 @@ export function toRoman(value: number): string {
 /** The value of a numeral written as a Roman would, up to 3999; IIII, VX and lower case are none. */
 export function parseRoman(numeral: string): number | null {
   let total = 0;
-  let last = 0;
+  let lastValue = 0;
   for (const letter of [...numeral].reverse()) {
     const value = ROMAN_VALUE[letter];
     if (value === undefined) return null;
-    if (value < last) total -= value;
+    if (value < lastValue) total -= value;
     else {
       total += value;
-      last = value;
+      lastValue = value;
     }
   }
   return total > 0 && total <= 3999 && toRoman(total) === numeral ? total : null;

@@ -1,3 +1,3 @@
 /** A time from a column. SQLite writes UTC without saying so, and `Date` would take that for the local time. */
-export const parseStoredTime = (stored: string): Date =>
-  new Date(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d(\.\d+)?$/.test(stored) ? `${stored.replace(' ', 'T')}Z` : stored);
+export const parseStoredTime = (text: string): Date =>
+  new Date(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d(\.\d+)?$/.test(text) ? `${text.replace(' ', 'T')}Z` : text);

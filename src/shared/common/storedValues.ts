@@ -4,18 +4,18 @@ import { parseJson } from './unknownValues';
 
 export const toStringArray = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : []);
 
-export const decodeList = (stored: unknown): unknown[] => {
-  const list = parseJson(stored);
+export const decodeList = (cell: unknown): unknown[] => {
+  const list = parseJson(cell);
   return Array.isArray(list) ? list : [];
 };
 
 /** The same where the list may stand as itself, as in the saves of a record. */
 export const listOf = <Entry>(value: unknown): Entry[] => (Array.isArray(value) ? value : decodeList(value)) as Entry[];
 
-export const decodeStrings = (stored: unknown): string[] => toStringArray(parseJson(stored));
+export const decodeStrings = (cell: unknown): string[] => toStringArray(parseJson(cell));
 
-export function parseCharacterStates(stored: unknown): Record<string, unknown> {
-  const states = parseJson(stored);
+export function parseCharacterStates(cell: unknown): Record<string, unknown> {
+  const states = parseJson(cell);
   return typeof states === 'object' && states !== null ? (states as Record<string, unknown>) : {};
 }
 

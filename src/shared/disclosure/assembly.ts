@@ -23,12 +23,10 @@ export const isAudienceExposure = ({ knower, eventKind }: Disclosure): boolean =
   knower.kind === 'audience' && eventKind === 'exposed';
 
 /** The author's row stands. A tool's gives way to evidence that is provably earlier. */
-function arbitrate(stored: DisclosureEvent, cited: DisclosurePosition, told: ToldOrder): DisclosureEvent {
-  const comparison = told.compare(stored.position, cited);
-  const givesWay = stored.source !== 'authored' && comparison.ordered && comparison.result === 1;
-  return givesWay
-    ? { ...stored, position: cited, overriddenDerived: stored.position }
-    : { ...stored, overriddenDerived: cited };
+function arbitrate(row: DisclosureEvent, cited: DisclosurePosition, toldOrder: ToldOrder): DisclosureEvent {
+  const comparison = toldOrder.compare(row.position, cited);
+  const givesWay = row.source !== 'authored' && comparison.ordered && comparison.result === 1;
+  return givesWay ? { ...row, position: cited, overriddenDerived: row.position } : { ...row, overriddenDerived: cited };
 }
 
 const exposureAt = (factId: string, position: DisclosurePosition): DisclosureEvent => ({
@@ -46,19 +44,19 @@ const exposureAt = (factId: string, position: DisclosurePosition): DisclosureEve
 /** The audience's exposures fact by fact, then every other row as it is stored. */
 export function assembleEvents(
   facts: readonly CitedFact[],
-  stored: readonly DisclosureEvent[],
-  told: ToldOrder,
+  storedRows: readonly DisclosureEvent[],
+  toldOrder: ToldOrder,
 ): DisclosureEvent[] {
-  const exposures = groupBy(stored.filter(isAudienceExposure), ({ factId }) => factId);
+  const exposures = groupBy(storedRows.filter(isAudienceExposure), ({ factId }) => factId);
   const ofAudience: DisclosureEvent[] = [];
   for (const { id, evidence } of facts) {
-    const positions = evidence.map(({ documentId, charStart }) => told.positionOf(documentId, charStart));
-    const cited = told.earliest(positions.filter((position) => position !== null));
+    const positions = evidence.map(({ documentId, charStart }) => toldOrder.positionOf(documentId, charStart));
+    const cited = toldOrder.earliest(positions.filter((position) => position !== null));
     const rows = exposures.get(id);
-    if (rows) ofAudience.push(...rows.map((row) => (cited ? arbitrate(row, cited, told) : row)));
+    if (rows) ofAudience.push(...rows.map((row) => (cited ? arbitrate(row, cited, toldOrder) : row)));
     else if (cited) ofAudience.push(exposureAt(id, cited));
   }
-  return [...ofAudience, ...stored.filter((row) => !isAudienceExposure(row))];
+  return [...ofAudience, ...storedRows.filter((row) => !isAudienceExposure(row))];
 }
 
 export function matches(event: DisclosureEvent, { knower, eventKind, readerProfile }: AsOfOptions = {}): boolean {
@@ -79,10 +77,14 @@ export const tallyAsOf = ({ told, untold, unordered }: Record<AsOfBucket, unknow
 });
 
 /** What stands exactly at the cut-off has been told. */
-export function sortAsOf(events: readonly DisclosureEvent[], cutoff: DisclosurePosition, order: ToldOrder): AsOfView {
+export function sortAsOf(
+  events: readonly DisclosureEvent[],
+  cutoff: DisclosurePosition,
+  toldOrder: ToldOrder,
+): AsOfView {
   const view: Omit<AsOfView, 'tally'> = { cutoff, told: [], untold: [], unordered: [] };
   for (const event of events) {
-    const comparison = order.compare(event.position, cutoff);
+    const comparison = toldOrder.compare(event.position, cutoff);
     if (!comparison.ordered) view.unordered.push({ event, reason: comparison.reason });
     else view[comparison.result === 1 ? 'untold' : 'told'].push(event);
   }

@@ -18,17 +18,17 @@ export function branchesOf(names: Iterable<string>): Branch {
   const root = newBranch();
   for (const name of names) {
     const words = [...name.matchAll(WORD)];
-    const [first, last] = [words[0], words.at(-1)];
-    if (!first || !last) continue;
-    const form = spellingForm(name.slice(first.index, last.index + last[0].length));
+    const [firstWord, lastWord] = [words[0], words.at(-1)];
+    if (!firstWord || !lastWord) continue;
+    const form = spellingForm(name.slice(firstWord.index, lastWord.index + lastWord[0].length));
     // "The Hound" begins a sentence in which the hound comes.
-    const spellings = new Set([first[0], first[0].charAt(0).toUpperCase() + first[0].slice(1)]);
+    const spellings = new Set([firstWord[0], firstWord[0].charAt(0).toUpperCase() + firstWord[0].slice(1)]);
     for (const spelling of spellings) {
       let branch = root;
       for (const word of [spelling, ...words.slice(1).map(([word]) => word)]) {
-        const next = branch.next.get(word) ?? newBranch();
-        branch.next.set(word, next);
-        branch = next;
+        const nextBranch = branch.next.get(word) ?? newBranch();
+        branch.next.set(word, nextBranch);
+        branch = nextBranch;
       }
       branch.ending.push({ name, form });
     }
@@ -41,24 +41,24 @@ const WORDS_A_STEP = 5_000;
 /** Where a text first has each name as whole words, in code points. It reads the text once for all of them. */
 export function* findNames(text: string, root: Branch): Steps<Map<string, number>> {
   const indexed = indexCodePoints(text);
-  const found = new Map<string, number>();
+  const offsets = new Map<string, number>();
   let begun: { start: number; branch: Branch }[] = [];
-  let read = 0;
+  let wordCount = 0;
   for (const { 0: word, index } of text.matchAll(WORD)) {
-    read += 1;
-    if (read % WORDS_A_STEP === 0) yield;
+    wordCount += 1;
+    if (wordCount % WORDS_A_STEP === 0) yield;
     if (begun.length === 0 && !root.next.has(word)) continue;
     begun = [...begun, { start: index, branch: root }].flatMap(({ start, branch }) => {
-      const next = branch.next.get(word);
-      return next ? { start, branch: next } : [];
+      const nextBranch = branch.next.get(word);
+      return nextBranch ? { start, branch: nextBranch } : [];
     });
     for (const { start, branch } of begun) {
       for (const { name, form } of branch.ending) {
         // Other signs may part the same words: "with Mary, Anne and Tom" has no Mary Anne.
-        if (found.has(name) || spellingForm(text.slice(start, index + word.length)) !== form) continue;
-        found.set(name, codePointAt(indexed, start));
+        if (offsets.has(name) || spellingForm(text.slice(start, index + word.length)) !== form) continue;
+        offsets.set(name, codePointAt(indexed, start));
       }
     }
   }
-  return found;
+  return offsets;
 }

@@ -11,22 +11,22 @@ export interface ArrangementOffer {
 
 export type LensRequest = { ask: true; arrangementId: string | null } | { ask: false; notice: string };
 
-const soleOf = (all: readonly ArrangementListing[]) => (all.length === 1 ? all[0] : undefined);
+const soleOf = (orders: readonly ArrangementListing[]) => (orders.length === 1 ? orders[0] : undefined);
 
-export function arrangementOptions(all: readonly ArrangementListing[]): ArrangementOffer {
-  const offer = all.length >= 2;
-  const options = offer ? all.map(({ slots, ...arrangement }) => ({ ...arrangement, willRefuse: slots === 0 })) : [];
-  return { offer, options, soleName: soleOf(all)?.name ?? null };
+export function arrangementOptions(orders: readonly ArrangementListing[]): ArrangementOffer {
+  const offer = orders.length >= 2;
+  const options = offer ? orders.map(({ slots, ...arrangement }) => ({ ...arrangement, willRefuse: slots === 0 })) : [];
+  return { offer, options, soleName: soleOf(orders)?.name ?? null };
 }
 
 export function arrangementInForceName(
-  all: readonly ArrangementListing[],
+  orders: readonly ArrangementListing[],
   selectedId: string | null,
   spineName: string,
 ): string {
-  const sole = soleOf(all);
+  const sole = soleOf(orders);
   if (selectedId === null) return sole?.isWorking ? sole.name : spineName;
-  return all.find(({ id }) => id === selectedId)?.name ?? spineName;
+  return orders.find(({ id }) => id === selectedId)?.name ?? spineName;
 }
 
 /** Without a cut-off a view shows a notice, never a reading in some other order. */

@@ -8,18 +8,18 @@ import { readLicense } from './shelfIndex';
 
 const textsOf = (list: unknown): string[] => asList(list).filter((item) => typeof item === 'string');
 
-export function readCollectionSettings(stored: unknown): CollectionSettings {
-  const settings = asRecord(stored);
+export function readCollectionSettings(value: unknown): CollectionSettings {
+  const settings = asRecord(value);
   const recordsOf = (list: unknown) => asList(list).filter(isRecord);
   return {
     name: asText(settings.name),
     license: readLicense(settings.license) ?? '',
     models: textsOf(settings.models),
-    reads: recordsOf(settings.reads).map((read) => ({
-      provider: asText(read.provider),
-      models: textsOf(read.models),
-      startedAt: asText(read.startedAt),
-      contentHash: textOrNull(read.contentHash),
+    reads: recordsOf(settings.reads).map((reading) => ({
+      provider: asText(reading.provider),
+      models: textsOf(reading.models),
+      startedAt: asText(reading.startedAt),
+      contentHash: textOrNull(reading.contentHash),
     })),
     texts: recordsOf(settings.texts).map((text) => ({
       title: asText(text.title),
@@ -33,8 +33,8 @@ export function readCollectionSettings(stored: unknown): CollectionSettings {
 
 const isSize = (bytes: unknown): bytes is number => Number.isSafeInteger(bytes) && Number(bytes) >= 0;
 
-function readEntry(listed: unknown, file: string): BundleEntry {
-  const { path, bytes, sha256 } = asRecord(listed);
+function readEntry(entry: unknown, file: string): BundleEntry {
+  const { path, bytes, sha256 } = asRecord(entry);
   if (typeof path !== 'string' || !isSize(bytes) || typeof sha256 !== 'string') {
     throw new Error(`Bundle lists a file without its path, size or checksum: ${file}`);
   }

@@ -57,8 +57,8 @@ export function unsafeShelfFile(file: unknown): string | null {
   return `its file is not a Taleweft collection (${SHELF_FILE_EXTENSIONS.join(' or ')})`;
 }
 
-function readEntry(listed: unknown, at: number): ShelfEntry | UnreadableShelfEntry {
-  const { name, file, bytes, sha256, license, savedAt, ...lists } = asRecord(listed);
+function readEntry(entry: unknown, at: number): ShelfEntry | UnreadableShelfEntry {
+  const { name, file, bytes, sha256, license, savedAt, ...lists } = asRecord(entry);
   if (!shortText(name) || name.trim() === '') return { at, name: null, reason: 'it has no name' };
   const refused = (reason: string): UnreadableShelfEntry => ({ at, name, reason });
 
@@ -93,10 +93,10 @@ export function checkShelfIndex(
 ): { ok: true; entries: ShelfEntry[]; unreadable: UnreadableShelfEntry[] } | { ok: false; problem: string } {
   if (!isRecord(data)) return { ok: false, problem: 'it is not an object' };
   if (!Array.isArray(data.collections)) return { ok: false, problem: 'it has no "collections" list' };
-  const read = data.collections.map((listed, index) => readEntry(listed, index + 1));
+  const results = data.collections.map((listed, index) => readEntry(listed, index + 1));
   return {
     ok: true,
-    entries: read.filter((entry) => 'file' in entry),
-    unreadable: read.filter((entry) => 'reason' in entry),
+    entries: results.filter((entry) => 'file' in entry),
+    unreadable: results.filter((entry) => 'reason' in entry),
   };
 }

@@ -40,8 +40,8 @@ export const factEntriesNewestFirst = (entries: readonly FactHistoryEntry[]): Fa
 
 function tieSeenFrom(selfName: string, ref: string): string {
   const readings = readingsOf(ref, 3);
-  const own = readings.find(([from, to]) => from === selfName || to === selfName);
-  const [from, to = '', type = ''] = own ?? readings[0] ?? ref.split('|');
+  const ownReading = readings.find(([from, to]) => from === selfName || to === selfName);
+  const [from, to = '', type = ''] = ownReading ?? readings[0] ?? ref.split('|');
   if (from === selfName) return `→ ${to} (${type})`;
   return to === selfName ? `← ${from} (${type})` : `${from} → ${to} (${type})`;
 }

@@ -81,10 +81,10 @@ export const kindInWords = (kind: string): string => kind.replaceAll('_', ' ');
 
 const MOST_FIELDS_NAMED = 6;
 
-export function fieldsLine(kind: string, changed: readonly string[]): string {
-  const fields = changed.filter(isShownField);
+export function fieldsLine(kind: string, changedFields: readonly string[]): string {
+  const fields = changedFields.filter(isShownField);
   if (fields.length === 0) return 'no fields';
-  const named = fields.slice(0, MOST_FIELDS_NAMED).map((field) => fieldLabel(kind, field));
-  const more = fields.length - named.length;
-  return `${named.join(', ')}${more > 0 ? ` +${more} more` : ''}`;
+  const labels = fields.slice(0, MOST_FIELDS_NAMED).map((field) => fieldLabel(kind, field));
+  const more = fields.length - labels.length;
+  return `${labels.join(', ')}${more > 0 ? ` +${more} more` : ''}`;
 }

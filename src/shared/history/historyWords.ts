@@ -101,8 +101,8 @@ export function entryLabel(entry: RecordSave): EntryLabel {
   }
   const isUnasked = entry.source === 'imported' && entry.who === 'unknown';
   const unasked = isUnasked ? ' Who wrote it was never asked, so it is unknown.' : '';
-  const said = entry.method === 'ghostwriter' ? GHOSTWRITER_BLURB : (wordFor(SOURCE_WORDS, entry.source) ?? '');
-  const blurb = place ? `You made this ${place}.` : `${said}${unasked}`;
+  const sentence = entry.method === 'ghostwriter' ? GHOSTWRITER_BLURB : (wordFor(SOURCE_WORDS, entry.source) ?? '');
+  const blurb = place ? `You made this ${place}.` : `${sentence}${unasked}`;
   return { text: dotted(whoText(entry), methodText(entry)), isNote: false, blurb, tone: entry.source };
 }
 
@@ -115,9 +115,9 @@ export function savedAsName(kind: string, entry: Pick<RecordSave, 'snapshot'>, c
 
 const DATE_AND_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'medium' });
 
-export function formatWhen(stored: string): string {
-  const time = parseStoredTime(stored).getTime();
-  return Number.isNaN(time) ? stored : DATE_AND_TIME.format(time);
+export function formatWhen(text: string): string {
+  const time = parseStoredTime(text).getTime();
+  return Number.isNaN(time) ? text : DATE_AND_TIME.format(time);
 }
 
 export const newestFirst = <Entry>(entries: readonly Entry[]): Entry[] => [...entries].reverse();

@@ -62,8 +62,8 @@ function writtenByTheTool(field: string, v: unknown): string | null {
 
 export function shownValue(v: unknown, selfName: string, field = ''): ShownValue {
   if (isEmpty(v)) return { kind: 'empty' };
-  const written = writtenByTheTool(field, v);
-  if (written) return { kind: 'text', text: written };
+  const stamp = writtenByTheTool(field, v);
+  if (stamp) return { kind: 'text', text: stamp };
   if (typeof v === 'boolean') return { kind: 'text', text: v ? 'Yes' : 'No' };
   const value = parsed(v);
   if (!Array.isArray(value)) return { kind: 'text', text: itemText(value, selfName) };
@@ -82,9 +82,9 @@ function itemKey(item: unknown): string {
   return typeof item === 'object' ? JSON.stringify(item) : String(item);
 }
 
-/** Null when `after` is no list. */
-export function listChanges(before: unknown, after: unknown, selfName: string): ListChanges | null {
-  const [earlier, later] = [parsed(before), parsed(after)];
+/** Null when `valueAfter` is no list. */
+export function listChanges(valueBefore: unknown, valueAfter: unknown, selfName: string): ListChanges | null {
+  const [earlier, later] = [parsed(valueBefore), parsed(valueAfter)];
   if (!Array.isArray(later)) return null;
   const earlierItems: unknown[] = Array.isArray(earlier) ? earlier : [];
   const earlierByKey = new Map(earlierItems.map((item) => [itemKey(item), item]));
@@ -94,9 +94,9 @@ export function listChanges(before: unknown, after: unknown, selfName: string): 
     added: later.filter((item) => !earlierByKey.has(itemKey(item))).map(textOf),
     removed: earlierItems.filter((item) => !laterKeys.has(itemKey(item))).map(textOf),
     changed: later.flatMap((item) => {
-      const was = earlierByKey.get(itemKey(item));
-      const differs = was !== undefined && serializeFieldValue(was) !== serializeFieldValue(item);
-      return differs ? [{ before: textOf(was), after: textOf(item) }] : [];
+      const earlierItem = earlierByKey.get(itemKey(item));
+      const differs = earlierItem !== undefined && serializeFieldValue(earlierItem) !== serializeFieldValue(item);
+      return differs ? [{ before: textOf(earlierItem), after: textOf(item) }] : [];
     }),
   };
 }
@@ -109,11 +109,11 @@ export function orderedFields(snapshot: SavedForm): { filled: string[]; empty: s
   };
 }
 
-export function compareWithNow(then: SavedForm, now: SavedForm): { differ: RestorePreview['changes']; same: number } {
-  const fields = Object.keys({ ...then, ...now }).filter(isShownField);
+export function compareWithNow(save: SavedForm, live: SavedForm): { differ: RestorePreview['changes']; same: number } {
+  const fields = Object.keys({ ...save, ...live }).filter(isShownField);
   const differ = fields
-    .filter((field) => serializeFieldValue(then[field]) !== serializeFieldValue(now[field]))
+    .filter((field) => serializeFieldValue(save[field]) !== serializeFieldValue(live[field]))
     // biome-ignore lint/suspicious/noThenProperty: the value of that time, as a restore's preview names it
-    .map((field) => ({ field, then: then[field], now: now[field] }));
+    .map((field) => ({ field, then: save[field], now: live[field] }));
   return { differ, same: fields.length - differ.length };
 }

@@ -102,15 +102,15 @@ export function weightCoverage(nodes: readonly WeighedNode[], basis: WeightBasis
 export function weightCoverageSentence(coverage: WeightCoverage, basis: WeightBasis): string | null {
   const { weighed, unweighedCharacters, nonCharacters } = coverage;
   const characters = weighed + unweighedCharacters;
-  const others = counted(nonCharacters, 'node');
+  const otherNodes = counted(nonCharacters, 'node');
   if (characters + nonCharacters === 0) return null;
   if (characters === 0) {
-    return `No characters are drawn, so ${BASIS_LABELS[basis]} sizes nothing here — ${others} of other kinds are on screen.`;
+    return `No characters are drawn, so ${BASIS_LABELS[basis]} sizes nothing here — ${otherNodes} of other kinds are on screen.`;
   }
   if (basis === 'uniform') {
     return `No ranking applied — every character draws the same size. ${counted(characters, 'character')} and ${counted(nonCharacters, 'other node')} on screen; choose a Node size basis to weigh them.`;
   }
-  return `Sized by ${BASIS_LABELS[basis]}: ${weighed} of ${counted(characters, 'character')} weighed, ${unweighedCharacters} with nothing to weigh, ${others} that are not characters and carry no size.`;
+  return `Sized by ${BASIS_LABELS[basis]}: ${weighed} of ${counted(characters, 'character')} weighed, ${unweighedCharacters} with nothing to weigh, ${otherNodes} that are not characters and carry no size.`;
 }
 
 /** Why one character is drawn as large as it is. */

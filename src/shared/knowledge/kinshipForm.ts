@@ -67,13 +67,13 @@ export function toQuery(start: StartDraft, steps: readonly StepDraft[]): Kinship
 type LabelOf = (type: string) => string;
 
 export function corpusLine({ charactersConsidered, tiesInCorpus }: KinshipAudit, start: KinshipFilter | null): string {
-  const asked = [
+  const conditions = [
     start?.gender && `gender ${start.gender}`,
     start?.occupationContains && `occupation contains “${start.occupationContains}”`,
     start?.nameContains && `name contains “${start.nameContains}”`,
   ].filter(Boolean);
   const corpus = `${charactersConsidered.toLocaleString()} characters · ${tiesInCorpus.toLocaleString()} ties in this corpus`;
-  return asked.length > 0 ? `${corpus} · asked for ${asked.join(' and ')}` : corpus;
+  return conditions.length > 0 ? `${corpus} · asked for ${conditions.join(' and ')}` : corpus;
 }
 
 /** How many routes were left at the start and after each step. */
@@ -82,10 +82,10 @@ export function chainLines(funnel: readonly number[], steps: readonly KinshipSte
   const start = `start — ${counted(starts, 'character')}${starts === 0 ? ' ← nobody matched the start filter' : ''}`;
   const lines = steps.map(({ types: [type], category }, at) => {
     const routes = afterStep[at];
-    const left = routes === undefined ? 'not reached' : counted(routes, 'route');
+    const outcome = routes === undefined ? 'not reached' : counted(routes, 'route');
     const tie = type ? labelOf(type) : (category ?? 'any tie');
     const endsHere = routes === 0;
-    return { text: `step ${at + 1} ${tie} — ${left}${endsHere ? ' ← the chain ends here' : ''}`, endsHere };
+    return { text: `step ${at + 1} ${tie} — ${outcome}${endsHere ? ' ← the chain ends here' : ''}`, endsHere };
   });
   return [{ text: start, endsHere: false }, ...lines];
 }
@@ -100,8 +100,8 @@ export function matchesLine(matches: number, unresolvedCount: number): string {
 /** Each word stands behind the one whom it describes, not before the one to whom the tie leads. */
 export function routeLine({ hops, end }: KinshipPath): string {
   const steps = hops.map(({ from, term, readType, storedType }) => {
-    const stored = readType === storedType ? '' : `, stored ${storedType}`;
-    return `${from} (${term.replace(/ of$/i, '')}${stored})`;
+    const storedNote = readType === storedType ? '' : `, stored ${storedType}`;
+    return `${from} (${term.replace(/ of$/i, '')}${storedNote})`;
   });
   return [...steps, end].join(' → ');
 }

@@ -14,14 +14,14 @@ export interface PictureEntry {
   addedBy: string;
 }
 
-const isSame = (one: PictureEntry, other?: PictureEntry): boolean =>
-  one.key === other?.key && one.caption === other.caption && one.sourceNote === other.sourceNote;
+const isSame = (entry: PictureEntry, otherEntry?: PictureEntry): boolean =>
+  entry.key === otherEntry?.key && entry.caption === otherEntry.caption && entry.sourceNote === otherEntry.sourceNote;
 
 /** What a Save sends of the pictures: nothing when they are as they were stored. One that is left out is deleted. */
-export function imageEditsOf(shown: readonly PictureEntry[], stored: readonly PictureEntry[]): ImageEdits | undefined {
-  if (shown.length === stored.length && shown.every((entry, at) => isSame(entry, stored[at]))) return undefined;
+export function imageEditsOf(entries: readonly PictureEntry[], rows: readonly PictureEntry[]): ImageEdits | undefined {
+  if (entries.length === rows.length && entries.every((entry, at) => isSame(entry, rows[at]))) return undefined;
   return {
-    items: shown.map(({ id, fileName = '', caption, sourceNote }) =>
+    items: entries.map(({ id, fileName = '', caption, sourceNote }) =>
       id === undefined ? { fileName, caption, sourceNote } : { id, caption, sourceNote },
     ),
   };

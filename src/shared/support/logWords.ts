@@ -24,10 +24,10 @@ export const logGroupOf = ({ kind }: Pick<LogFileRow, 'kind'>): 'session' | 'run
 
 /** The time of day, with the date before it unless that is today's; empty for a time that can't be read. */
 export function logWhenLabel(iso: string, nowMs: number): string {
-  const when = new Date(iso);
-  if (Number.isNaN(when.getTime())) return '';
-  const time = when.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
-  return when.toDateString() === new Date(nowMs).toDateString() ? time : `${when.toLocaleDateString()} ${time}`;
+  const date = new Date(iso);
+  if (Number.isNaN(date.getTime())) return '';
+  const time = date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
+  return date.toDateString() === new Date(nowMs).toDateString() ? time : `${date.toLocaleDateString()} ${time}`;
 }
 
 export function logSizeLabel(bytes: number): string {

@@ -80,25 +80,25 @@ export function thisComputer(
   return { os, arch: arch === 'arm64' ? 'arm64' : 'x64', appImage: os === 'linux' && Boolean(environment.APPIMAGE) };
 }
 
-const quoted = (value: unknown): string => JSON.stringify(value) ?? 'none';
+const jsonOf = (value: unknown): string => JSON.stringify(value) ?? 'none';
 
 function problemOfDownload(download: unknown, index: number): string | null {
   const { os, arch, format, url } = asRecord(download);
   const name = `download ${index + 1}`;
-  if (!isOneOf(OSES, os)) return `${name} names no known computer (${quoted(os)})`;
-  if (!isOneOf(ARCHES, arch)) return `${name} names no known chip (${quoted(arch)})`;
-  if (!isOneOf(FORMATS, format)) return `${name} names no known file kind (${quoted(format)})`;
+  if (!isOneOf(OSES, os)) return `${name} names no known computer (${jsonOf(os)})`;
+  if (!isOneOf(ARCHES, arch)) return `${name} names no known chip (${jsonOf(arch)})`;
+  if (!isOneOf(FORMATS, format)) return `${name} names no known file kind (${jsonOf(format)})`;
   return isSafeLink(url) ? null : `${name}'s link is not an https address`;
 }
 
 function problemOfList(data: unknown): string | null {
   if (!isRecord(data)) return 'it is not a list';
   if (data.schema !== 1) {
-    return `it is a kind of list this copy of Taleweft does not know (schema ${quoted(data.schema)})`;
+    return `it is a kind of list this copy of Taleweft does not know (schema ${jsonOf(data.schema)})`;
   }
   if (!isRecord(data.latest)) return 'it names no latest release';
   const { version, date, downloads } = data.latest;
-  if (!isReleaseNumber(version)) return `its latest release, ${quoted(version)}, is not a release number`;
+  if (!isReleaseNumber(version)) return `its latest release, ${jsonOf(version)}, is not a release number`;
   if (typeof date !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(date)) return 'its release date is missing';
   if (!Array.isArray(downloads)) return 'it has no downloads list';
   return downloads.map(problemOfDownload).find((problem) => problem !== null) ?? null;
@@ -126,11 +126,11 @@ export function describeRelease(list: ReleaseList, current: string, me: Computer
   }
   const prerelease = isPrerelease(latest);
   const downloads = pickDownloads(list, me);
-  const next =
+  const advice =
     downloads.length > 0
       ? 'The button opens the download in your browser; install it the way you installed this one.'
       : 'The list has no download for this computer yet.';
-  const say = `A newer Taleweft, ${prerelease ? 'a test release, ' : ''}${latest}, came out on ${date}. You have ${current}. ${next}`;
+  const say = `A newer Taleweft, ${prerelease ? 'a test release, ' : ''}${latest}, came out on ${date}. You have ${current}. ${advice}`;
   return { kind: 'newer', current, latest, date, prerelease, downloads, say };
 }
 

@@ -98,13 +98,13 @@ export const FLOURISH = "I've done it.";
 export const FLOURISH_AFTER_MS = 10 * 60_000;
 
 /** From the start to now, or to the last change of a task that has ended; 0 when a time can't be read. */
-export function elapsedMs(task: TaskRecord, now: number): number {
-  const end = task.state === 'running' ? now : Date.parse(task.updatedAt);
+export function elapsedMs(task: TaskRecord, nowMs: number): number {
+  const end = task.state === 'running' ? nowMs : Date.parse(task.updatedAt);
   return Math.max(0, end - Date.parse(task.startedAt)) || 0;
 }
 
-export const shouldFlourish = (task: TaskRecord, now: number): boolean =>
-  task.state === 'done' && elapsedMs(task, now) >= FLOURISH_AFTER_MS;
+export const shouldFlourish = (task: TaskRecord, nowMs: number): boolean =>
+  task.state === 'done' && elapsedMs(task, nowMs) >= FLOURISH_AFTER_MS;
 
 /** 2277 as the author's language writes it. */
 export const n = (value: number): string => value.toLocaleString();
@@ -114,12 +114,12 @@ function aboutOf({ subject, series, title }: TaskRecord): string | undefined {
   return about && !title.includes(about) ? about : undefined;
 }
 
-export const narrateTask = (task: TaskRecord, now: number): TaskNarration => ({
-  ...narrateState(task, now),
+export const narrateTask = (task: TaskRecord, nowMs: number): TaskNarration => ({
+  ...narrateState(task, nowMs),
   about: aboutOf(task),
 });
 
-function narrateState(task: TaskRecord, now: number): TaskNarration {
+function narrateState(task: TaskRecord, nowMs: number): TaskNarration {
   switch (task.state) {
     case 'running': {
       const headline = STAGE_NARRATION[task.stage] ?? 'Working on your story';
@@ -139,11 +139,11 @@ function narrateState(task: TaskRecord, now: number): TaskNarration {
         ready: false,
       };
     case 'done':
-      return narrateResult(task, now);
+      return narrateResult(task, nowMs);
   }
 }
 
-function narrateResult(task: TaskRecord, now: number): TaskNarration {
+function narrateResult(task: TaskRecord, nowMs: number): TaskNarration {
   const { count: produced, noun }: Quantity = task.outcome ?? { count: 0, noun: 'items' };
   const expected = task.intent?.count ?? 0;
   const { read, sent, failure, news = [] }: NonNullable<TaskRecord['coverage']> = task.coverage ?? { read: 0, sent: 0 };
@@ -163,9 +163,9 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
   if (produced < expected) {
     const fallback = produced === 0 ? 'That finished without adding anything' : 'That finished partly';
     // A promotion's noun is "entries added".
-    const added = noun.endsWith(' added') ? noun : `${noun} added`;
+    const phrase = noun.endsWith(' added') ? noun : `${noun} added`;
     const share =
-      produced === 0 ? `none of the ${n(expected)} could be added` : `${n(produced)} of ${n(expected)} ${added}`;
+      produced === 0 ? `none of the ${n(expected)} could be added` : `${n(produced)} of ${n(expected)} ${phrase}`;
     return {
       headline: `${SHORTFALL_HEADLINE[task.kind] ?? fallback} — ${share}`,
       detail: "The rest are still waiting for you. This run's log says why.",
@@ -183,12 +183,12 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
   return {
     headline: task.outcome ? `${headline} — ${n(produced)} ${noun}` : headline,
     ready: true,
-    flourish: shouldFlourish(task, now) ? FLOURISH : undefined,
+    flourish: shouldFlourish(task, nowMs) ? FLOURISH : undefined,
   };
 }
 
-export function notificationText(task: TaskRecord, now: number): { title: string; body: string } {
-  const { headline, detail, about, ready, flourish } = narrateTask(task, now);
+export function notificationText(task: TaskRecord, nowMs: number): { title: string; body: string } {
+  const { headline, detail, about, ready, flourish } = narrateTask(task, nowMs);
   return {
     title: flourish ? `${flourish} ${headline}` : headline,
     body: [about, detail ?? (ready && 'Ready when you are.')].filter(Boolean).join(' — '),

@@ -40,6 +40,6 @@ export function mintMessage({ minted, convergences, reused, verdict, skipped, de
 /** Null when everything went: that needs no word. */
 export function mintUndoMessage({ rowsRemoved, retained }: MintUndoReport): string | null {
   if (retained.length === 0) return null;
-  const kept = bullets(retained.map(({ ref, reason }) => `${ref} — ${reason}`));
-  return `Removed ${counted(rowsRemoved, 'variant')}.\n\nKEPT ${retained.length} that you have edited since:\n${kept}`;
+  const keptLines = bullets(retained.map(({ ref, reason }) => `${ref} — ${reason}`));
+  return `Removed ${counted(rowsRemoved, 'variant')}.\n\nKEPT ${retained.length} that you have edited since:\n${keptLines}`;
 }

@@ -15,7 +15,7 @@ export function wayBackOf(event: Deletable, linkCount: number): string {
   if (isAuthoredEvent(event.id)) {
     return linkCount > 0 ? 'This cannot be undone.' : 'You can undo this until you leave the page.';
   }
-  const hers = [
+  const details = [
     linkCount > 0 ? 'the variant links' : '',
     event.anchorSetBy === 'author' ? 'the date' : '',
     event.duration ? 'the duration' : '',
@@ -23,7 +23,7 @@ export function wayBackOf(event: Deletable, linkCount: number): string {
     event.revealChapter === null ? '' : 'the reveal chapter',
     event.participants.some(({ entityKind }) => entityKind === 'item') ? 'the props' : '',
   ].filter(Boolean);
-  const without = hers.length > 0 ? `, without ${listWords(hers)} that you gave it` : '';
+  const without = details.length > 0 ? `, without ${listWords(details)} that you gave it` : '';
   const unless = event.id.startsWith(SCENE_PROFILE_EVENT_PREFIX)
     ? ' A scene that no text tells any more stays away.'
     : '';

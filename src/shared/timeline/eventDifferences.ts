@@ -20,8 +20,8 @@ const participantKeys = ({ participants }: StoryEvent): string =>
   );
 
 /** The fields in which two readings of an event differ. */
-export function eventDifferences(one: StoryEvent | null, other: StoryEvent | null): string[] {
-  if (!one || !other) return one || other ? ['existence'] : [];
-  const fields = (['id', ...FIELDS] as const).filter((field) => (one[field] ?? null) !== (other[field] ?? null));
-  return participantKeys(one) === participantKeys(other) ? fields : [...fields, 'participants'];
+export function eventDifferences(event: StoryEvent | null, otherEvent: StoryEvent | null): string[] {
+  if (!event || !otherEvent) return event || otherEvent ? ['existence'] : [];
+  const fields = (['id', ...FIELDS] as const).filter((field) => (event[field] ?? null) !== (otherEvent[field] ?? null));
+  return participantKeys(event) === participantKeys(otherEvent) ? fields : [...fields, 'participants'];
 }

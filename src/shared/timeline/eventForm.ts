@@ -75,8 +75,8 @@ export const isValidForm = (form: EventForm): form is ValidEventForm =>
   form.title.trim() !== '' && Number.isFinite(form.seqIndex);
 
 export function isDateTouched(form: EventForm, event: StoryEvent): boolean {
-  const stored = formFrom(event);
-  return form.timeAnchor !== stored.timeAnchor || form.anchorKind !== stored.anchorKind;
+  const storedForm = formFrom(event);
+  return form.timeAnchor !== storedForm.timeAnchor || form.anchorKind !== storedForm.anchorKind;
 }
 
 const orNull = (text: string): string | null => text.trim() || null;
@@ -103,8 +103,8 @@ export function charactersToMint(
   bibleCharacters: readonly string[],
   event: StoryEvent | null | undefined,
 ): string[] {
-  const kept = new Set(charactersNotInBible(event?.participants ?? [], bibleCharacters));
-  return charactersNotInBible(participants, bibleCharacters).filter((name) => !kept.has(name));
+  const namesBefore = new Set(charactersNotInBible(event?.participants ?? [], bibleCharacters));
+  return charactersNotInBible(participants, bibleCharacters).filter((name) => !namesBefore.has(name));
 }
 
 export function anchorSetByWords(setBy: AnchorSetter | null, anchorKind: AnchorKind | null): string | null {

@@ -36,7 +36,7 @@ const TOOL_ACTS: Partial<Record<string, string>> = {
 const whoSaid = (who: string, act: string): string =>
   who === 'author' ? (AUTHOR_ACTS[act] ?? 'You') : (TOOL_ACTS[act] ?? 'A tool');
 
-const shown = (value: unknown): string => (Array.isArray(value) ? value.join(', ') : String(value ?? '')) || '(none)';
+const textOf = (value: unknown): string => (Array.isArray(value) ? value.join(', ') : String(value ?? '')) || '(none)';
 
 export interface EventHistoryEntry {
   id: string;
@@ -49,13 +49,13 @@ export interface EventHistoryEntry {
 
 function entryOf(
   { id, who, act, savedAt, snapshot, changedFields }: RecordSave,
-  before?: RecordSave,
+  rowBefore?: RecordSave,
 ): EventHistoryEntry {
   const outcome = act === 'created' || act === 'deleted' ? act : null;
   const changes = changedFields.flatMap((field) => {
     const words = FIELD_WORDS[field];
-    const old = before ? `${shown(before.snapshot[field])} → ` : '';
-    return words ? `${words}: ${old}${shown(snapshot[field])}` : [];
+    const oldText = rowBefore ? `${textOf(rowBefore.snapshot[field])} → ` : '';
+    return words ? `${words}: ${oldText}${textOf(snapshot[field])}` : [];
   });
   // Such a row keeps the writer's own act in its snapshot.
   return { id, who: whoSaid(who, String((outcome ? snapshot.by : act) ?? '')), savedAt, outcome, changes };

@@ -20,14 +20,14 @@ function datedScenes(events: readonly DatedEvent[]): DatedScene[] {
   return events.flatMap(({ id, anchorKind, timeAnchor, participants }) => {
     const from = anchorKind === 'absolute_date' ? parseAnchor(timeAnchor) : null;
     if (from === null) return [];
-    const there = (kind: ParticipantKind) =>
+    const namesOf = (kind: ParticipantKind) =>
       new Set(
         participants
           .filter(({ entityKind, role }) => entityKind === kind && role !== 'mentioned')
           .map(({ entityRef }) => norm(entityRef)),
       );
     const until = hasTimeOfDay(timeAnchor) ? from : from + DAY_MS - 1;
-    return { id, day: Math.floor(from / DAY_MS), from, until, cast: there('character'), places: there('location') };
+    return { id, day: Math.floor(from / DAY_MS), from, until, cast: namesOf('character'), places: namesOf('location') };
   });
 }
 
@@ -46,13 +46,13 @@ function forwardRuns(scenes: readonly DatedScene[]): DatedScene[][] {
 const daysOf = (round: readonly DatedScene[]): number[] => [...new Set(round.map(({ day }) => day))];
 
 /** A flashback leaves out the days between it and where the story goes on. */
-function goThroughTheSameDays(one: readonly DatedScene[], other: readonly DatedScene[]): boolean {
-  const [days, others] = [daysOf(one), daysOf(other)];
-  return days.every((day, at) => at >= others.length || day === others[at]);
+function goThroughTheSameDays(round: readonly DatedScene[], otherRound: readonly DatedScene[]): boolean {
+  const [days, otherDays] = [daysOf(round), daysOf(otherRound)];
+  return days.every((day, at) => at >= otherDays.length || day === otherDays[at]);
 }
 
-const sharesOne = (some: ReadonlySet<string>, others: ReadonlySet<string>): boolean =>
-  [...some].some((each) => others.has(each));
+const sharesOne = (names: ReadonlySet<string>, otherNames: ReadonlySet<string>): boolean =>
+  [...names].some((each) => otherNames.has(each));
 
 /** Whether somebody is there on every day of every round, and goes back each time. */
 function isLivedThrough(rounds: readonly DatedScene[][]): boolean {
@@ -71,10 +71,10 @@ function isLivedThrough(rounds: readonly DatedScene[][]): boolean {
  * What comes twice may as well be told twice, and then a lie in it has to be found. It is lived twice where somebody is
  * put back to the same hour at the same place.
  */
-const beginsAlike = (before: readonly DatedScene[], [start]: readonly DatedScene[]): boolean =>
+const beginsAlike = (round: readonly DatedScene[], [start]: readonly DatedScene[]): boolean =>
   start !== undefined &&
   start.from === start.until &&
-  before.some(
+  round.some(
     ({ from, until, cast, places }) =>
       from === start.from && until === from && sharesOne(cast, start.cast) && sharesOne(places, start.places),
   );
@@ -88,12 +88,12 @@ function loopAt(runs: readonly DatedScene[][], second: number): DatedScene[][] |
     if (run[0]?.day !== firstDay || !goThroughTheSameDays(rounds.at(-1) ?? [], run)) break;
     rounds.push(run);
   }
-  const [first = [], next = [], ...others] = rounds;
+  const [first = [], next = [], ...laterRounds] = rounds;
   // After the last round the story goes on.
   const lastDay = Math.max(...rounds.slice(0, -1).map((round) => round.at(-1)?.day ?? 0));
   const loop = rounds.map((round) => round.filter(({ day }) => day <= lastDay));
   const isLivedWhole = loop.slice(1).some((round) => daysOf(round).length >= daysOf(first).length);
-  return isLivedWhole && isLivedThrough(loop) && (others.length > 0 || beginsAlike(first, next)) ? loop : null;
+  return isLivedWhole && isLivedThrough(loop) && (laterRounds.length > 0 || beginsAlike(first, next)) ? loop : null;
 }
 
 /** The round in which each event of a loop happens, by its id. Takes the events in story order. */

@@ -3,7 +3,7 @@ import type { ScenePresenceRow } from '../types/records/scene';
 import type { EventParticipant } from '../types/timeline/timeline';
 
 /** Tells which character a scene means by a name. */
-export type NameReader = (called: string) => string;
+export type NameReader = (name: string) => string;
 
 /** The characters in a scene. One is only named there if that goes for each of the names by which the scene lists it. */
 export function castOfScene(

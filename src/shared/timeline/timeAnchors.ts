@@ -24,12 +24,12 @@ export const isCalendarDay = ({ year, month, day }: DateValue): boolean =>
 
 /** An ISO date or date-time with a year, in milliseconds since 1970; UTC unless it says otherwise. All else is null. */
 export function parseAnchor(anchor: string | null | undefined): number | null {
-  const found = ISO_DATE.exec(anchor?.trim() ?? '');
-  if (!found) return null;
-  const part = (group: number) => Number(found[group] ?? 0);
+  const match = ISO_DATE.exec(anchor?.trim() ?? '');
+  if (!match) return null;
+  const part = (group: number) => Number(match[group] ?? 0);
   const midnight = midnightOf(part(1), part(2), part(3));
   if (midnight === null) return null;
-  const offsetMs = (found[7] === '-' ? -1 : 1) * (part(8) * HOUR_MS + part(9) * MINUTE_MS);
+  const offsetMs = (match[7] === '-' ? -1 : 1) * (part(8) * HOUR_MS + part(9) * MINUTE_MS);
   return midnight + part(4) * HOUR_MS + part(5) * MINUTE_MS + Math.round(part(6) * 1000) - offsetMs;
 }
 

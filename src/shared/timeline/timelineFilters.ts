@@ -27,9 +27,9 @@ export function hiddenByReality(
 
 /** The lanes of those who come only in scenes that the reader has yet to meet. */
 export function lanesToldLater(tracks: AssembledTimeline['tracks'], { untold }: TimelineAsOfView): string[] {
-  const later = new Set(untold.map(({ eventId }) => eventId));
+  const laterIds = new Set(untold.map(({ eventId }) => eventId));
   return tracks
-    .filter(({ appearances }) => appearances.length > 0 && appearances.every(({ eventId }) => later.has(eventId)))
+    .filter(({ appearances }) => appearances.length > 0 && appearances.every(({ eventId }) => laterIds.has(eventId)))
     .map(laneKey);
 }
 

@@ -85,7 +85,7 @@ export const hoursBehind = (lon: number, other: number): number => Math.max(0, (
 
 export const isMeasurableLeg = (distanceKm: number): boolean => Number.isFinite(distanceKm) && distanceKm >= MIN_LEG_KM;
 
-const known = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value) && value > 0;
+const isKnown = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value) && value > 0;
 
 export interface Triangle {
   distanceKm: number;
@@ -98,19 +98,19 @@ export type TriangleSolution =
 
 /** The third of distance, rate and time from exactly two. */
 export function solveTriangle({ distanceKm, rateKmh, hours }: Partial<Triangle>): TriangleSolution {
-  const sides = [distanceKm, rateKmh, hours].filter(known).length;
+  const sides = [distanceKm, rateKmh, hours].filter(isKnown).length;
   if (sides === 3) {
     const reason =
       'All three sides are known, so there is nothing to solve — this leg is over-determined and its readings must be compared, not collapsed.';
     return { ok: false, reason };
   }
-  if (known(distanceKm) && known(rateKmh)) {
+  if (isKnown(distanceKm) && isKnown(rateKmh)) {
     return { ok: true, distanceKm, rateKmh, hours: distanceKm / rateKmh, derived: 'time' };
   }
-  if (known(distanceKm) && known(hours)) {
+  if (isKnown(distanceKm) && isKnown(hours)) {
     return { ok: true, distanceKm, rateKmh: distanceKm / hours, hours, derived: 'rate' };
   }
-  if (known(rateKmh) && known(hours)) {
+  if (isKnown(rateKmh) && isKnown(hours)) {
     return { ok: true, distanceKm: rateKmh * hours, rateKmh, hours, derived: 'distance' };
   }
   const reason =
@@ -121,7 +121,7 @@ export function solveTriangle({ distanceKm, rateKmh, hours }: Partial<Triangle>)
 }
 
 export const rateToKmh = (magnitude: number, unit: RateUnit): number | null =>
-  Object.hasOwn(RATE_KMH, unit) && known(magnitude) ? magnitude * RATE_KMH[unit].kmh : null;
+  Object.hasOwn(RATE_KMH, unit) && isKnown(magnitude) ? magnitude * RATE_KMH[unit].kmh : null;
 
 export function normalizeRateUnit(unitWords: string): RateUnit | null {
   const words = unitWords.trim().toLowerCase().replace(/\s+/g, ' ');
@@ -132,4 +132,4 @@ export function normalizeRateUnit(unitWords: string): RateUnit | null {
 
 /** As a fraction of the smaller rate. */
 export const rateDisagreement = (oneKmh: number, otherKmh: number): number =>
-  known(oneKmh) && known(otherKmh) ? Math.abs(oneKmh - otherKmh) / Math.min(oneKmh, otherKmh) : 0;
+  isKnown(oneKmh) && isKnown(otherKmh) ? Math.abs(oneKmh - otherKmh) / Math.min(oneKmh, otherKmh) : 0;

@@ -44,9 +44,9 @@ function livingElsewhere(
   const variantsOf = groupsByMember(linkedCharacters);
   const names = new Set(
     variants.flatMap(({ variant, original }) => {
-      const told = charactersIn(original);
-      const takesPlace = (name: string): boolean => !!variantsOf.get(name)?.some((variant) => told.includes(variant));
-      return charactersIn(variant).filter((name) => !told.includes(name) && takesPlace(name));
+      const cast = charactersIn(original);
+      const takesPlace = (name: string): boolean => !!variantsOf.get(name)?.some((variant) => cast.includes(variant));
+      return charactersIn(variant).filter((name) => !cast.includes(name) && takesPlace(name));
     }),
   );
   if (names.size === 0) return names;
@@ -80,15 +80,15 @@ export function joiningStoryWithout<Event extends Scene>(
   linkedEvents: Groups,
   linkedCharacters: Groups,
 ): Event[] {
-  const others = events.filter(({ id }) => id !== eventId);
-  const [now, then] = [events, others].map((some) => whatIfsAmong(some, linkedEvents, linkedCharacters));
-  return others.filter(({ id }) => now?.has(id) && !then?.has(id));
+  const otherEvents = events.filter(({ id }) => id !== eventId);
+  const [whatIfs, remaining] = [events, otherEvents].map((some) => whatIfsAmong(some, linkedEvents, linkedCharacters));
+  return otherEvents.filter(({ id }) => whatIfs?.has(id) && !remaining?.has(id));
 }
 
 /** The clock of the way that the story tells: another one has dates of its own, and they time nothing but its own events. */
 export function clockOfStory(events: readonly StoryEvent[], whatIfs: WhatIfs): StoryClock {
   const clockOf = (some: readonly StoryEvent[]): StoryClock => buildStoryClock(clockEventsOf(some));
-  const told = clockOf(events.filter(({ id }) => !whatIfs.has(id)));
-  const others = clockOf(events.filter(({ id }) => whatIfs.has(id)));
-  return { ...told, byEvent: new Map([...told.byEvent, ...others.byEvent]) };
+  const mainClock = clockOf(events.filter(({ id }) => !whatIfs.has(id)));
+  const otherClock = clockOf(events.filter(({ id }) => whatIfs.has(id)));
+  return { ...mainClock, byEvent: new Map([...mainClock.byEvent, ...otherClock.byEvent]) };
 }

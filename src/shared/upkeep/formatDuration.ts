@@ -6,6 +6,6 @@ export function formatDuration(seconds: number): string {
   if (whole < 60) return counted(whole, 'second');
   const minutes = Math.floor(whole / 60);
   if (minutes >= 60) return `${counted(Math.floor(minutes / 60), 'hour')} ${counted(minutes % 60, 'minute')}`;
-  const rest = whole % 60;
-  return rest === 0 ? counted(minutes, 'minute') : `${counted(minutes, 'minute')} ${counted(rest, 'second')}`;
+  const remainder = whole % 60;
+  return remainder === 0 ? counted(minutes, 'minute') : `${counted(minutes, 'minute')} ${counted(remainder, 'second')}`;
 }

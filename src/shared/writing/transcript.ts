@@ -22,7 +22,7 @@ function fromLegacyAnthropic(rows: unknown[]): TranscriptEntry[] {
     const blocks = typeof content === 'string' ? [{ type: 'text', text: content }] : asList(content);
     const blocksOf = (type: string) => blocks.map(asRecord).filter((block) => block.type === type);
     const texts = blocksOf('text').flatMap((block) => (typeof block.text === 'string' ? [block.text] : []));
-    const said = { id: LEGACY_ID_PREFIX + index, text: texts.join('\n'), at: null };
+    const message = { id: LEGACY_ID_PREFIX + index, text: texts.join('\n'), at: null };
     if (role === 'assistant') {
       const toolCalls = blocksOf('tool_use').map(({ id, name, input }) => ({
         id: String(id),
@@ -30,7 +30,7 @@ function fromLegacyAnthropic(rows: unknown[]): TranscriptEntry[] {
         args: asRecord(input),
       }));
       for (const { id, name } of toolCalls) toolNames.set(id, name);
-      return [{ role, ...said, toolCalls, model: null }];
+      return [{ role, ...message, toolCalls, model: null }];
     }
     if (role !== 'user') return [];
     const results = blocksOf('tool_result').map((block) => ({
@@ -41,7 +41,7 @@ function fromLegacyAnthropic(rows: unknown[]): TranscriptEntry[] {
     }));
     return [
       ...(results.length > 0 ? [{ role: 'tool' as const, results, at: null }] : []),
-      ...(said.text ? [{ role: 'user' as const, ...said }] : []),
+      ...(message.text ? [{ role: 'user' as const, ...message }] : []),
     ];
   });
 }
@@ -60,8 +60,8 @@ function isEntry(value: unknown): value is TranscriptEntry {
 }
 
 /** Null for a text that holds something, but no conversation that this version can read. */
-export function parseTranscript(stored: string): TranscriptEntry[] | null {
-  const value = stored.trim() === '' ? [] : parseJson(stored);
+export function parseTranscript(text: string): TranscriptEntry[] | null {
+  const value = text.trim() === '' ? [] : parseJson(text);
   if (Array.isArray(value)) {
     const converted = fromLegacyAnthropic(value);
     return converted.length === 0 && value.length > 0 ? null : converted;
@@ -70,7 +70,7 @@ export function parseTranscript(stored: string): TranscriptEntry[] | null {
   return format === FORMAT && Array.isArray(entries) && entries.every(isEntry) ? entries : null;
 }
 
-const readStoredTranscript = (stored: string): TranscriptEntry[] => parseTranscript(stored) ?? [];
+const readStoredTranscript = (text: string): TranscriptEntry[] => parseTranscript(text) ?? [];
 
 /**
  * Answers the calls that were left open when the application ended in the middle of a message. No provider goes on with
@@ -124,7 +124,7 @@ function toConversationMessages(
 }
 
 export const historyForRenderer = (
-  stored: string,
+  text: string,
   chapterId = '',
   fallbackAt = new Date(0).toISOString(),
-): ConversationMessage[] => toConversationMessages(readStoredTranscript(stored), chapterId, fallbackAt);
+): ConversationMessage[] => toConversationMessages(readStoredTranscript(text), chapterId, fallbackAt);

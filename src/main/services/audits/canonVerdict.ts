@@ -31,14 +31,14 @@ export function mintCanonVerdict(participants: readonly Participant[]): CanonVer
       'the series authorship declaration says this material is not your own work, so a convergence you mint produces new variants rather than canon (any other author mints variants by their very nature).',
     );
   }
-  const outside = participants.filter(({ kind, ref }) => !subjectIsCanon(kind, ref));
-  if (outside.length === 0) {
+  const nonCanonCast = participants.filter(({ kind, ref }) => !subjectIsCanon(kind, ref));
+  if (nonCanonCast.length === 0) {
     return verdict(true, 'the canonical author minted a convergence in which every participant was already canon.');
   }
-  const named = outside.map(({ kind, ref }) => `${kind} "${ref}"`).join(', ');
+  const names = nonCanonCast.map(({ kind, ref }) => `${kind} "${ref}"`).join(', ');
   return verdict(
     false,
-    `a canon figure met something that is not canon — ${named} — so everyone who was in the room is minted non-canon.`,
+    `a canon figure met something that is not canon — ${names} — so everyone who was in the room is minted non-canon.`,
   );
 }
 

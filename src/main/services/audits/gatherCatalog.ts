@@ -59,10 +59,10 @@ export const assembleGatherCatalogInSlices = (): Promise<GatherItem[]> => readIn
 type Placed = { eventId: string; seqIndex: number | null };
 
 /** Scenes that are gone come last. */
-const inStoryOrder = (one: Placed, other: Placed): number =>
-  Number(one.seqIndex === null) - Number(other.seqIndex === null) ||
-  (one.seqIndex ?? 0) - (other.seqIndex ?? 0) ||
-  inNameOrder(one.eventId, other.eventId);
+const inStoryOrder = (scene: Placed, otherScene: Placed): number =>
+  Number(scene.seqIndex === null) - Number(otherScene.seqIndex === null) ||
+  (scene.seqIndex ?? 0) - (otherScene.seqIndex ?? 0) ||
+  inNameOrder(scene.eventId, otherScene.eventId);
 
 /** The scenes to which a subject's meaning is pinned, and those in which it is present. */
 export function assembleScenesFor(kind: VariantKind, ref: string): SubjectScenes {

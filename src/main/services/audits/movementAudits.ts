@@ -19,8 +19,8 @@ import { loadVariantAxes } from './variantAxes';
  * the series as it was at one moment.
  */
 
-function* snapshotOf(book: Book, axes: VariantAxes, known?: StoryMovement): Steps<AuditSnapshot> {
-  const story = known ?? (yield* storyMovementIn(book));
+function* snapshotOf(book: Book, axes: VariantAxes, storyMovement?: StoryMovement): Steps<AuditSnapshot> {
+  const story = storyMovement ?? (yield* storyMovementIn(book));
   const context = globeContext(book);
   return { ...story, context, axes, globeLegs: yield* globeLegVerdicts(context, story.movement.movements) };
 }

@@ -27,10 +27,10 @@ function placesAroundReader(): (place: string) => ReadonlySet<string> {
   let parentsOf: ReturnType<typeof openParents> | undefined;
   return (place) => {
     parentsOf ??= openParents();
-    const around = new Set([norm(place)]);
+    const places = new Set([norm(place)]);
     // It grows while it is walked through.
-    for (const each of around) for (const parent of parentsOf(each)) around.add(parent);
-    return around;
+    for (const child of places) for (const parent of parentsOf(child)) places.add(parent);
+    return places;
   };
 }
 
@@ -40,8 +40,8 @@ function longitudeReader(placesAround: TimelineSnapshot['placesAround']): Timeli
   return ({ participants }) => {
     longitudes ??= new Map(listPlaces().map(({ name, lon }) => [norm(name), lon]));
     const places = participants.filter(({ entityKind }) => entityKind === 'location');
-    const around = places.flatMap(({ entityRef }) => [...placesAround(entityRef)]);
-    return around.map((place) => longitudes?.get(place)).find(Number.isFinite) ?? Number.NaN;
+    const placeNames = places.flatMap(({ entityRef }) => [...placesAround(entityRef)]);
+    return placeNames.map((place) => longitudes?.get(place)).find(Number.isFinite) ?? Number.NaN;
   };
 }
 

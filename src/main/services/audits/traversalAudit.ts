@@ -12,12 +12,12 @@ const readPassages = () => ({
   book: readBook(),
   passages: listTraversalEdges('location'),
   axes: loadVariantAxes(),
-  merged: mergedLocations(),
+  merges: mergedLocations(),
 });
 
-function* ofPassages({ book, passages, axes, merged }: ReturnType<typeof readPassages>): Steps<TraversalAuditResult> {
+function* ofPassages({ book, passages, axes, merges }: ReturnType<typeof readPassages>): Steps<TraversalAuditResult> {
   const { presences } = yield* presencesIn(book);
-  return yield* auditPassages(presences, passages, axes, merged);
+  return yield* auditPassages(presences, passages, axes, merges);
 }
 
 export const assembleTraversalAudit = (): TraversalAuditResult => finishAtOnce(ofPassages(readPassages()));

@@ -33,8 +33,8 @@ function assembleScenes(): VariantGroup[] {
     });
     // Ids are random, so the first member is as often a variant as the scene that it was made from.
     const existing = members.filter(({ missing }) => !missing);
-    const named = existing.find(({ label }) => label === '') ?? existing[0];
-    return { key: ids[0] ?? '', title: named?.display ?? DELETED_SCENE, members };
+    const titleScene = existing.find(({ label }) => label === '') ?? existing[0];
+    return { key: ids[0] ?? '', title: titleScene?.display ?? DELETED_SCENE, members };
   });
 }
 

@@ -28,29 +28,29 @@ export function resolveAsOf(
   cutoff: DisclosurePosition,
   options: AsOfOptions = {},
 ): AsOfView {
-  const told = loadToldOrder(options.order);
+  const toldOrder = loadToldOrder(options.order);
   return sortAsOf(
-    eventsOf(kind, ref, told).filter((event) => matches(event, options)),
+    eventsOf(kind, ref, toldOrder).filter((event) => matches(event, options)),
     cutoff,
-    told,
+    toldOrder,
   );
 }
 
 function namesAfter(cutoff: DisclosurePosition, order?: ChapterOrder | null): Parameters<typeof laterNamesIn> {
-  const told = loadToldOrder(order);
+  const toldOrder = loadToldOrder(order);
   function chapterIfLater(position: DisclosurePosition): string | undefined {
-    const comparison = told.compare(position, cutoff);
-    return comparison.ordered && comparison.result === 1 ? chapterInWords(position.ref, told) : undefined;
+    const comparison = toldOrder.compare(position, cutoff);
+    return comparison.ordered && comparison.result === 1 ? chapterInWords(position.ref, toldOrder) : undefined;
   }
-  return [told, chapterIfLater, mergedNamesIn(identityDecisions())];
+  return [toldOrder, chapterIfLater, mergedNamesIn(identityDecisions())];
 }
 
 /** Where a reader at the cut-off will learn the character's name, and what the book calls the character until then. */
 export async function laterNameOf(character: string, cutoff: DisclosurePosition, order?: ChapterOrder | null) {
   const aliases = getCharacterProfile(character)?.aliases ?? [];
   const laterNames = laterNamesIn(...namesAfter(cutoff, order));
-  const later = await finishInSlices(laterNames([{ ref: character, presence: 1, aliases }]));
-  return later.get(character);
+  const nameByRef = await finishInSlices(laterNames([{ ref: character, presence: 1, aliases }]));
+  return nameByRef.get(character);
 }
 
 /** What a reader at the cut-off calls the characters whose name comes later, by that name. */
@@ -59,12 +59,12 @@ export async function listKnownNames(
   order?: ChapterOrder | null,
 ): Promise<Record<string, string>> {
   const characters = listCharacterProfiles().map(({ name, aliases }) => ({ ref: name, presence: 1, aliases }));
-  const later = await finishInSlices(findLaterNamesIn(...namesAfter(cutoff, order))(characters));
-  const known = characters.flatMap(({ ref }) => {
-    const name = later.get(ref)?.untilThen;
+  const laterNames = await finishInSlices(findLaterNamesIn(...namesAfter(cutoff, order))(characters));
+  const knownNames = characters.flatMap(({ ref }) => {
+    const name = laterNames.get(ref)?.untilThen;
     return name ? [[ref, name] as const] : [];
   });
-  return Object.fromEntries(known);
+  return Object.fromEntries(knownNames);
 }
 
 const censusOf = (kind: string, ref: string): ReaderCensus =>
@@ -90,12 +90,12 @@ type Sorted = DisclosureEvent & { bucket: AsOfBucket };
 
 function byFactAndKind({ told, untold, unordered }: AsOfView): Map<string, Sorted> {
   const inBucket = (bucket: AsOfBucket) => (event: DisclosureEvent) => ({ ...event, bucket });
-  const all = [
+  const events = [
     ...told.map(inBucket('told')),
     ...untold.map(inBucket('untold')),
     ...unordered.map(({ event }) => event).map(inBucket('unordered')),
   ];
-  return new Map(all.map((event) => [`${event.factId} ${event.eventKind}`, event]));
+  return new Map(events.map((event) => [`${event.factId} ${event.eventKind}`, event]));
 }
 
 const onlyIn = (presentIn: ReaderProfile, { factId, eventKind }: Sorted): TwoReadingsView['unpairable'][number] => ({
@@ -111,13 +111,13 @@ export function resolveTwoReadings(
   cutoff: DisclosurePosition,
   order?: ChapterOrder | null,
 ): TwoReadingsView {
-  const told = loadToldOrder(order);
-  const events = eventsOf(kind, ref, told);
+  const toldOrder = loadToldOrder(order);
+  const events = eventsOf(kind, ref, toldOrder);
   const readBy = (readerProfile: ReaderProfile) =>
     sortAsOf(
       events.filter((event) => matches(event, { readerProfile })),
       cutoff,
-      told,
+      toldOrder,
     );
   const census = censusOf(kind, ref);
   const view: TwoReadingsView = {
@@ -133,7 +133,7 @@ export function resolveTwoReadings(
 
   function compare(attentive: Sorted, casual: Sorted): void {
     const { factId, eventKind } = attentive;
-    const places = attentive.bucket === casual.bucket ? told.compare(attentive.position, casual.position) : null;
+    const places = attentive.bucket === casual.bucket ? toldOrder.compare(attentive.position, casual.position) : null;
     if (places?.ordered === false)
       view.unpairable.push({ factId, eventKind, presentIn: 'independent', reason: places.reason });
     else if (places?.result === 0) view.agreed += 1;

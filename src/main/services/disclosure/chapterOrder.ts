@@ -36,19 +36,20 @@ function fromArrangement({ id, bookId, name, isWorking, slots }: Arrangement): R
 /** A refusal never falls back to the book's own order: the answer would be to another question. */
 export function resolveChapterOrder(bookId: string, arrangementId: string | null): ResolvedOrder {
   if (!bookId) return refused('no book was named, so there is no order to resolve');
-  const all = listArrangements(bookId);
+  const arrangements = listArrangements(bookId);
   if (arrangementId === null) {
-    const working = all.find(({ isWorking }) => isWorking);
+    const working = arrangements.find(({ isWorking }) => isWorking);
     if (working) return fromArrangement(working);
-    if (all.length === 0) return spineOrder(bookId);
+    if (arrangements.length === 0) return spineOrder(bookId);
     return refused(
-      `this book has ${counted(all.length, 'arrangement')} and none of them is the working one, so there is no order to fall back to; make one working, or name the one to read in`,
+      `this book has ${counted(arrangements.length, 'arrangement')} and none of them is the working one, so there is no order to fall back to; make one working, or name the one to read in`,
     );
   }
-  const named = all.find(({ id }) => id === arrangementId);
-  if (!named) return refused(`no arrangement "${arrangementId}" belongs to this book, so its order cannot be read`);
-  if (named.slots.length > 0) return fromArrangement(named);
-  return refused(`the arrangement "${named.name}" holds no order yet, so nothing can be placed in it`);
+  const arrangement = arrangements.find(({ id }) => id === arrangementId);
+  if (!arrangement)
+    return refused(`no arrangement "${arrangementId}" belongs to this book, so its order cannot be read`);
+  if (arrangement.slots.length > 0) return fromArrangement(arrangement);
+  return refused(`the arrangement "${arrangement.name}" holds no order yet, so nothing can be placed in it`);
 }
 
 /** Throws the refusal. */

@@ -35,13 +35,17 @@ export const compareDisclosures = (
 ): PositionComparison => loadToldOrder(order).compare(a, b);
 
 /** Reads the facts and rows of some subjects at once, and answers the events of each. */
-export function loadEvents(kind: string, refs: readonly string[], told: ToldOrder): (ref: string) => DisclosureEvent[] {
-  const [facts, stored] = [listCitedFacts(kind, refs), listDisclosuresForSubjects(kind, refs)];
-  return (ref) => assembleEvents(facts.get(ref) ?? [], stored.get(ref) ?? [], told);
+export function loadEvents(
+  kind: string,
+  refs: readonly string[],
+  toldOrder: ToldOrder,
+): (ref: string) => DisclosureEvent[] {
+  const [facts, rows] = [listCitedFacts(kind, refs), listDisclosuresForSubjects(kind, refs)];
+  return (ref) => assembleEvents(facts.get(ref) ?? [], rows.get(ref) ?? [], toldOrder);
 }
 
-export const eventsOf = (kind: string, ref: string, told: ToldOrder): DisclosureEvent[] =>
-  loadEvents(kind, [ref], told)(ref);
+export const eventsOf = (kind: string, ref: string, toldOrder: ToldOrder): DisclosureEvent[] =>
+  loadEvents(kind, [ref], toldOrder)(ref);
 
 export function assembleDisclosures(
   subjectKind: string,

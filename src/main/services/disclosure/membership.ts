@@ -11,10 +11,10 @@ import { loadToldOrder, setDisclosure } from './disclosures';
 const UNRESOLVED_SAMPLE_CAP = 25;
 
 /** Only for the report: a name that is no character's is converted all the same. */
-function resolveKnowers(listed: string[]) {
-  const known = new Set(listCharacterProfiles().flatMap(({ name, aliases }) => [name, ...aliases]));
-  const knowers = [...new Set(listed)];
-  const unresolved = knowers.filter((name) => !known.has(name)).sort(byCodeUnits);
+function resolveKnowers(listedNames: string[]) {
+  const characterNames = new Set(listCharacterProfiles().flatMap(({ name, aliases }) => [name, ...aliases]));
+  const knowers = [...new Set(listedNames)];
+  const unresolved = knowers.filter((name) => !characterNames.has(name)).sort(byCodeUnits);
   return {
     knowersResolved: knowers.length - unresolved.length,
     knowersUnresolved: unresolved.length,
@@ -37,7 +37,7 @@ const authoredKnowersOf = (factId: string): string[] =>
  */
 export const convertMembershipDisclosures = (actor: BibleActor): MembershipConversionReport =>
   inTransaction(() => {
-    const told = loadToldOrder();
+    const toldOrder = loadToldOrder();
     const secrets = listSecretProfiles().map(({ name, knownBy }) => ({
       name,
       knowers: knownBy.flatMap((listed) => String(listed).trim() || []),
@@ -45,18 +45,18 @@ export const convertMembershipDisclosures = (actor: BibleActor): MembershipConve
     const counts = { converted: 0, skippedNoFact: 0, skippedNoDocument: 0, skippedAuthoredStands: 0 };
     for (const { name, knowers } of secrets) {
       const fact = anchoringFact(name);
-      const position = told.positionOf(fact?.documentId);
+      const position = toldOrder.positionOf(fact?.documentId);
       if (!fact || !position) {
         counts[fact ? 'skippedNoDocument' : 'skippedNoFact'] += knowers.length;
         continue;
       }
       const authored = authoredKnowersOf(fact.id);
-      const open = knowers.filter((ref) => !authored.includes(ref));
-      for (const ref of open) {
+      const openKnowers = knowers.filter((ref) => !authored.includes(ref));
+      for (const ref of openKnowers) {
         setDisclosure({ factId: fact.id, knower: { kind: 'character', ref }, eventKind: 'exposed', position }, actor);
       }
-      counts.converted += open.length;
-      counts.skippedAuthoredStands += knowers.length - open.length;
+      counts.converted += openKnowers.length;
+      counts.skippedAuthoredStands += knowers.length - openKnowers.length;
     }
     return { ...counts, ...resolveKnowers(secrets.flatMap(({ knowers }) => knowers)), secretsExamined: secrets.length };
   });

@@ -17,23 +17,23 @@ import { loadToldOrder } from './disclosures';
 
 export const buildTimelinePositionContext = (
   bookId: string | null,
-  told = loadToldOrder(),
+  toldOrder = loadToldOrder(),
 ): TimelinePositionContext => ({
   bookId,
   sceneByName: new Map(listSceneStarts().map((scene) => [scene.name, scene])),
-  told,
+  toldOrder,
 });
 
 const listEntries = (context: TimelinePositionContext): TimelineAsOfEntry[] =>
   listEventsToPlace().map((event) => entryOf(event, context));
 
 export function resolveTimelineAsOf(cutoff: DisclosurePosition, order?: ChapterOrder | null): TimelineAsOfView {
-  const told = loadToldOrder(order);
-  const bookOfCutoff = told.chapterAt(cutoff)?.bookId ?? null;
-  return sortTimelineAsOf(listEntries(buildTimelinePositionContext(bookOfCutoff, told)), cutoff, told);
+  const toldOrder = loadToldOrder(order);
+  const bookOfCutoff = toldOrder.chapterAt(cutoff)?.bookId ?? null;
+  return sortTimelineAsOf(listEntries(buildTimelinePositionContext(bookOfCutoff, toldOrder)), cutoff, toldOrder);
 }
 
 export function resolveTimelineToldOrder(bookId: string | null, order?: ChapterOrder | null): TimelineToldOrder {
-  const told = loadToldOrder(order);
-  return rankInToldOrder(listEntries(buildTimelinePositionContext(bookId, told)), told);
+  const toldOrder = loadToldOrder(order);
+  return rankInToldOrder(listEntries(buildTimelinePositionContext(bookId, toldOrder)), toldOrder);
 }

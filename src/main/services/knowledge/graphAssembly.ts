@@ -149,9 +149,9 @@ function placeFinder({ nodes }: Drawing): PlaceFinder {
       ...subLocations.map((room) => ({ called: room.name, id: subId(name, room.name) })),
     ]);
     const bearers = groupBy(otherNames, ({ called }) => norm(called));
-    function find(called: string): string | undefined {
-      const [bearer, another] = new Set(bearers.get(called)?.map(({ id }) => id));
-      return ownNames.get(called) ?? (another === undefined ? bearer : undefined);
+    function find(key: string): string | undefined {
+      const [bearer, another] = new Set(bearers.get(key)?.map(({ id }) => id));
+      return ownNames.get(key) ?? (another === undefined ? bearer : undefined);
     }
     return (name) => find(norm(name)) ?? find(variantClassOf(canonical, name)) ?? locId(name);
   }
@@ -200,11 +200,11 @@ const isWardrobe = (propType: string): boolean => /\bgarments?\b/i.test(propType
 function drawProp(drawing: Drawing, prop: PropProfile, placeId: PlaceFinder): void {
   const { name, propType } = prop;
   const id = propId(name);
-  const tie = (kind: EdgeKind, relType: string, other: string, metadata?: GraphMetadata) => {
-    if (drawing.nodes.has(other)) {
+  const tie = (kind: EdgeKind, relType: string, otherId: string, metadata?: GraphMetadata) => {
+    if (drawing.nodes.has(otherId)) {
       addNode(drawing, { id, label: name, type: 'Prop', metadata: pickProps(prop, PROP_META_KEYS) });
     }
-    const [source, target] = kind === 'PROP_AT_LOCATION' ? [id, other] : [other, id];
+    const [source, target] = kind === 'PROP_AT_LOCATION' ? [id, otherId] : [otherId, id];
     addEdge(drawing, kind, source, target, { relType, metadata });
   };
   const tieToPerson = (kind: EdgeKind, relType: string, person: string, metadata?: GraphMetadata) => {

@@ -50,16 +50,16 @@ export function addEdge(
 
 /** Parts the edges between nodes from those that lead nowhere, and tells what became of the rows of each kind. */
 export function finishDrawing({ nodes, edges, kinds }: Drawing): WholeGraph {
-  const drawn: WholeGraphEdge[] = [];
-  const dangling: WholeGraphEdge[] = [];
+  const drawnEdges: WholeGraphEdge[] = [];
+  const danglingEdges: WholeGraphEdge[] = [];
   for (const edge of edges.values()) {
     const isDrawn = nodes.has(edge.source) && nodes.has(edge.target);
-    (isDrawn ? drawn : dangling).push(edge);
+    (isDrawn ? drawnEdges : danglingEdges).push(edge);
     kinds[edge.kind][isDrawn ? 'drawn' : 'dangling'] += 1;
   }
   const tallies = Object.values(kinds);
   for (const tally of tallies) tally.deduped = tally.rows - tally.drawn - tally.dangling;
-  return { nodes: [...nodes.values()], edges: drawn, danglingEdges: dangling, kinds: tallies };
+  return { nodes: [...nodes.values()], edges: drawnEdges, danglingEdges, kinds: tallies };
 }
 
 const isFilled = (value: unknown): boolean => {

@@ -38,13 +38,13 @@ const inOrder = (texts: Iterable<string>): string[] => [...new Set(texts)].sort(
 
 type SortKey = string | number;
 
-const compareKeys = (one: SortKey, other: SortKey): number =>
-  typeof one === 'number' ? one - Number(other) : inNameOrder(one, String(other));
+const compareKeys = (key: SortKey, otherKey: SortKey): number =>
+  typeof key === 'number' ? key - Number(otherKey) : inNameOrder(key, String(otherKey));
 
 function sortedBy<Item>(items: Iterable<Item>, keysOf: (item: Item) => SortKey[]): Item[] {
   const keyed = [...items].map((item) => ({ item, keys: keysOf(item) }));
-  keyed.sort((one, other) => {
-    const orders = one.keys.map((key, place) => compareKeys(key, other.keys[place] as SortKey));
+  keyed.sort((entry, otherEntry) => {
+    const orders = entry.keys.map((key, place) => compareKeys(key, otherEntry.keys[place] as SortKey));
     return orders.find((order) => order !== 0) ?? 0;
   });
   return keyed.map(({ item }) => item);
@@ -55,10 +55,10 @@ const runsBothWays = (type: RelationshipType | undefined): boolean => !type || r
 
 /** A tie may be stored from both of its ends, since each row says how that end addresses the other. It is walked once. */
 function tiesByStart(ties: CharacterRelationship[], types: Types): Map<string, ReadTie[]> {
-  const read = new Map<string, ReadTie>();
+  const tieByKey = new Map<string, ReadTie>();
   function add(tie: ReadTie): void {
     const key = JSON.stringify([tie.from, tie.to, tie.readType]);
-    if (!read.has(key)) read.set(key, tie);
+    if (!tieByKey.has(key)) tieByKey.set(key, tie);
   }
   for (const { fromRef: from, toRef: to, relType } of ties) add({ from, to, storedType: relType, readType: relType });
   for (const { fromRef, toRef, relType: storedType } of ties) {
@@ -66,7 +66,7 @@ function tiesByStart(ties: CharacterRelationship[], types: Types): Map<string, R
     if (!runsBothWays(type)) continue;
     add({ from: toRef, to: fromRef, storedType, readType: relationshipTypeFor('to', storedType, type) });
   }
-  return groupBy(read.values(), ({ from }) => from);
+  return groupBy(tieByKey.values(), ({ from }) => from);
 }
 
 /** What the text never said can't be checked, and that isn't a no. But a no elsewhere settles it. */
@@ -87,10 +87,10 @@ function judge(
   return unknown ?? true;
 }
 
-function stepMatchesType(readType: string, { types: wanted, category, followImplied }: KinshipStep, types: Types) {
+function stepMatchesType(readType: string, { types: wantedTypes, category, followImplied }: KinshipStep, types: Types) {
   if (category && types.get(readType)?.category !== category) return false;
-  if (wanted.length === 0 || wanted.includes(readType)) return true;
-  return followImplied && impliedTypes(readType, types).some((type) => wanted.includes(type));
+  if (wantedTypes.length === 0 || wantedTypes.includes(readType)) return true;
+  return followImplied && impliedTypes(readType, types).some((type) => wantedTypes.includes(type));
 }
 
 const signature = ({ hops }: KinshipPath): string => hops.map(({ readType, to }) => `${readType}>${to}`).join('|');

@@ -22,15 +22,15 @@ import { assertDatabase, assertTitle, requireEvent } from './eventAuthoring/guar
 /** One scene as it happens in several realities. */
 
 /** Answers the pair in the order in which it is stored. */
-export function linkEventVariantPair(one: string, other: string, actor: BibleActor): [string, string] {
-  if (one === other) throw new Error(`Cannot link an event as a variant of itself: "${one}".`);
-  const missing = [one, other].filter((id) => !getEvent(id)).map((id) => `"${id}"`);
+export function linkEventVariantPair(eventId: string, otherId: string, actor: BibleActor): [string, string] {
+  if (eventId === otherId) throw new Error(`Cannot link an event as a variant of itself: "${eventId}".`);
+  const missing = [eventId, otherId].filter((id) => !getEvent(id)).map((id) => `"${id}"`);
   if (missing.length > 0) {
     throw new Error(
       `Cannot link event variants: no story event with id ${missing.join(' or ')}. Create the event first.`,
     );
   }
-  const pair = orderedPair(one, other);
+  const pair = orderedPair(eventId, otherId);
   upsertEventVariantLink(...pair, actor);
   return pair;
 }

@@ -67,11 +67,11 @@ export function presenceDigest({ scenes }: Pick<PresenceReadSummary, 'scenes'>):
   return sha256(rows.sort().join('\n'));
 }
 
-function profilesNamed(only: readonly string[] = []): PlacedSceneProfile[] {
+function profilesNamed(names: readonly string[] = []): PlacedSceneProfile[] {
   const profiles = listSceneProfilesWithPlacement();
-  const missing = only.filter((wanted) => !profiles.some(({ name }) => name === wanted));
+  const missing = names.filter((wanted) => !profiles.some(({ name }) => name === wanted));
   if (missing.length > 0) throw new Error(`no scene named: ${missing.join(' | ')}`);
-  return only.length > 0 ? profiles.filter(({ name }) => only.includes(name)) : profiles;
+  return names.length > 0 ? profiles.filter(({ name }) => names.includes(name)) : profiles;
 }
 
 function chooseScenes(readKey: string, { only, force, limit = 0 }: PresenceReadOptions) {
@@ -85,11 +85,11 @@ function chooseScenes(readKey: string, { only, force, limit = 0 }: PresenceReadO
     const spanText = documentId && charStart !== null && charEnd !== null && textOf(documentId, charStart, charEnd);
     return spanText ? { name, synopsis, setting, participants, spanText } : 'skippedNoSpan';
   };
-  const chosen = profilesNamed(only).map(sceneOrSkip);
+  const choices = profilesNamed(only).map(sceneOrSkip);
   const skipped: Skipped = { skippedNoParticipants: 0, skippedAuthor: 0, skippedAlreadyRead: 0, skippedNoSpan: 0 };
-  for (const each of chosen) if (typeof each === 'string') skipped[each] += 1;
-  const scenes = chosen.filter((each) => typeof each !== 'string').slice(0, limit > 0 ? limit : undefined);
-  return { scenes, counts: { scenesTotal: chosen.length, ...skipped, sent: scenes.length } };
+  for (const choice of choices) if (typeof choice === 'string') skipped[choice] += 1;
+  const scenes = choices.filter((each) => typeof each !== 'string').slice(0, limit > 0 ? limit : undefined);
+  return { scenes, counts: { scenesTotal: choices.length, ...skipped, sent: scenes.length } };
 }
 
 /** Stores and counts what came for one scene, and answers its line of progress. */

@@ -38,11 +38,11 @@ type Participant = Omit<TimelineTrack, 'appearances'>;
 const PRESENCES_PER_STEP = 10;
 
 function* tracksOf(events: readonly StoryEvent[], presences: readonly EventPresence[]): Steps<TimelineTrack[]> {
-  const found = new Map<string, Participant & { byEvent: Map<string, TrackAppearance> }>();
+  const trackByKey = new Map<string, Participant & { byEvent: Map<string, TrackAppearance> }>();
   function appear({ entityKind, entityRef }: Participant, appearance: TrackAppearance): void {
     const key = `${entityKind}:${entityRef}`;
-    const track = found.get(key) ?? { entityKind, entityRef, byEvent: new Map() };
-    found.set(key, track);
+    const track = trackByKey.get(key) ?? { entityKind, entityRef, byEvent: new Map() };
+    trackByKey.set(key, track);
     if (!track.byEvent.has(appearance.eventId)) track.byEvent.set(appearance.eventId, appearance);
   }
 
@@ -58,7 +58,7 @@ function* tracksOf(events: readonly StoryEvent[], presences: readonly EventPrese
     appear(presence, { eventId, seqIndex, role: null, carriedBy: { frameId, frameName } });
   }
   const tracks: TimelineTrack[] = [];
-  for (const { entityKind, entityRef, byEvent } of found.values()) {
+  for (const { entityKind, entityRef, byEvent } of trackByKey.values()) {
     const appearances = [...byEvent.values()].sort((one, other) => one.seqIndex - other.seqIndex);
     tracks.push({ entityKind, entityRef, appearances });
     yield;
@@ -71,13 +71,13 @@ function* tracksOf(events: readonly StoryEvent[], presences: readonly EventPrese
 /** All at one moment: the series may change while the rest is worked out. */
 function readTimeline() {
   const events = listEvents();
-  return { events, known: knownEntityNames(), book: countAssertedContainment() > 0 ? readBook(events) : null };
+  return { events, names: knownEntityNames(), book: countAssertedContainment() > 0 ? readBook(events) : null };
 }
 
-function* timelineOf({ events, known, book }: ReturnType<typeof readTimeline>): Steps<AssembledTimeline> {
+function* timelineOf({ events, names, book }: ReturnType<typeof readTimeline>): Steps<AssembledTimeline> {
   const danglingParticipants = events.flatMap(({ id, participants }) =>
     participants
-      .filter(({ entityKind, entityRef }) => !known[entityKind].has(entityRef))
+      .filter(({ entityKind, entityRef }) => !names[entityKind].has(entityRef))
       .map(({ entityKind, entityRef }) => ({ eventId: id, entityKind, entityRef })),
   );
   const uncertainCount = events.filter(({ uncertain }) => uncertain).length;

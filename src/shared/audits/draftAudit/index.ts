@@ -87,9 +87,9 @@ function warningsOfRun(runId: string, run: IngestionRun | null): string[] {
 /** What several maps lack is said once: a story may have a dozen ships, and a drawing of none. */
 function warningsOfMaps(audits: readonly FrameAuditResult[], { frames }: MeasuredSeries): string[] {
   const names = new Map(frames.map(({ id, name }) => [id, name]));
-  const all = audits.flatMap(({ frameId, warnings }) => warnings.map((warning) => ({ frameId, warning })));
+  const entries = audits.flatMap(({ frameId, warnings }) => warnings.map((warning) => ({ frameId, warning })));
   return Array.from(
-    groupBy(all, ({ warning }) => warning),
+    groupBy(entries, ({ warning }) => warning),
     ([warning, maps]) => {
       const [first] = maps.map(({ frameId }) => names.get(frameId) ?? frameId);
       return `${maps.length === 1 ? `Local map ${first}` : `On each of ${maps.length} local maps`}: ${warning}`;

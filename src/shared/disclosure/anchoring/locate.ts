@@ -16,8 +16,8 @@ const QUOTED_RUN = new RegExp(`["“'‘]([^"”'’]{${LEAST_RUN_LENGTH},})(["�
 
 /** What a sentence quotes, longest first. */
 export function quotedRuns(value: string): string[] {
-  const quoted = [...value.matchAll(QUOTED_RUN)].filter(([, , closing]) => closing);
-  const runs = new Set(quoted.map(([, inner = '']) => inner.trim()));
+  const quotations = [...value.matchAll(QUOTED_RUN)].filter(([, , closing]) => closing);
+  const runs = new Set(quotations.map(([, inner = '']) => inner.trim()));
   return [...runs].filter(({ length }) => length >= LEAST_RUN_LENGTH).sort((a, b) => b.length - a.length);
 }
 
@@ -44,8 +44,8 @@ export function locate(
     locateQuote(documentId, content, candidate, window, { confine: window !== undefined, refuseAmbiguous });
   if (!find(false))
     return recover && window ? recoverTier(documentId, content, candidate, window) : { found: 'absent' };
-  const only = find(true);
-  return only ? { found: 'unique', offset: only.charStart, via: 'strict' } : { found: 'ambiguous' };
+  const span = find(true);
+  return span ? { found: 'unique', offset: span.charStart, via: 'strict' } : { found: 'ambiguous' };
 }
 
 /** The longest quotation of a sentence that the book holds decides, also when it stands there twice. */

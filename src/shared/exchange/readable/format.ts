@@ -78,18 +78,18 @@ export function classifyTable(name: string): { carried: true } | { carried: fals
   return excluded ? { carried: false, reason: excluded.reason } : { carried: true };
 }
 
-const known = (table: string) => KINDS.find((entry) => entry.table === table);
+const entryOf = (table: string) => KINDS.find((entry) => entry.table === table);
 
-export const kindFor = (table: string): string => known(table)?.kind ?? table;
+export const kindFor = (table: string): string => entryOf(table)?.kind ?? table;
 
 export const tableForKind = (kind: string): string => KINDS.find((entry) => entry.kind === kind)?.table ?? kind;
 
 export const labelFor = (table: string): string =>
-  known(table)?.label ?? table.replaceAll('_', ' ').replace(/^./, (first) => first.toUpperCase());
+  entryOf(table)?.label ?? table.replaceAll('_', ' ').replace(/^./, (first) => first.toUpperCase());
 
 export const orderTables = (tables: readonly string[]): string[] => [
   ...KINDS.map(({ table }) => table).filter((table) => tables.includes(table)),
-  ...tables.filter((table) => !known(table)).sort(),
+  ...tables.filter((table) => !entryOf(table)).sort(),
 ];
 
 export const countRecords = (byTable: Record<string, number>): number =>

@@ -18,7 +18,7 @@ export const quoteLines = (lines: readonly number[]): string =>
   `${lines.length === 1 ? 'line' : 'lines'} ${lines.join(', ')}`;
 
 export function refusalFor(problems: readonly ReadableProblem[]): string {
-  const told = problems.slice(0, PROBLEMS_IN_A_REFUSAL).map(describeProblem).join(' ');
+  const sentences = problems.slice(0, PROBLEMS_IN_A_REFUSAL).map(describeProblem).join(' ');
   const more = problems.length - PROBLEMS_IN_A_REFUSAL;
-  return `This file cannot be imported as written. ${told}${more > 0 ? ` …and ${more} more.` : ''}`;
+  return `This file cannot be imported as written. ${sentences}${more > 0 ? ` …and ${more} more.` : ''}`;
 }

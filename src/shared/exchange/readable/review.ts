@@ -86,12 +86,12 @@ const isPlace = (value: unknown): boolean => Number.isInteger(Number(value)) && 
 
 /** A value of another kind would be stored, and be missing or wrong wherever the record is shown. */
 function whyMisread(row: ReadableRow, { lists, numbers }: TableShape): string | null {
-  const given = (columns: readonly string[]) => columns.filter((column) => (row[column] ?? null) !== null);
-  const noList = given(lists).find((column) => !listIn(row[column]));
+  const filledAmong = (columns: readonly string[]) => columns.filter((column) => (row[column] ?? null) !== null);
+  const noList = filledAmong(lists).find((column) => !listIn(row[column]));
   if (noList) return `"${noList}" has to be a list, such as ["one", "two"].`;
-  const noNumber = given(numbers).find((column) => !isNumber(row[column]));
+  const noNumber = filledAmong(numbers).find((column) => !isNumber(row[column]));
   if (noNumber) return `"${noNumber}" has to be a number.`;
-  const noPlace = given(['char_start', 'char_end']).find((column) => !isPlace(row[column]));
+  const noPlace = filledAmong(['char_start', 'char_end']).find((column) => !isPlace(row[column]));
   if (noPlace) return `"${noPlace}" has to be a whole number, and not below 0.`;
   if (!listIn(row.sub_locations)?.some((room) => !isRoom(room))) return null;
   return 'Each of the "sub_locations" has to be an object with a "name".';
@@ -151,9 +151,9 @@ function givenTwice(first: ReadableRecord, repeat: ReadableRecord, candidateType
 }
 
 function cannotWait({ kind, name, line }: ReadableRecord, repeats: readonly ReadableRecord[]): ReadableProblem {
-  const again = repeats.map((repeat) => repeat.line);
-  const message = `"${name}" is given twice (${quoteLines([line, ...again])}), and a ${kind} cannot wait for approval.`;
-  return { line: again[0] ?? line, kind, name, message };
+  const repeatLines = repeats.map((repeat) => repeat.line);
+  const message = `"${name}" is given twice (${quoteLines([line, ...repeatLines])}), and a ${kind} cannot wait for approval.`;
+  return { line: repeatLines[0] ?? line, kind, name, message };
 }
 
 function findMissingNames(usable: Review['usable'], fileName: string): ReadableSurprise[] {
@@ -191,14 +191,14 @@ export function reviewRecords(records: readonly ReadableRecord[], schema: Schema
   }
 
   const repeated = findRepeats(fitting, schema);
-  const twice: ReadableSurprise[] = [];
+  const surprises: ReadableSurprise[] = [];
   for (const [first, repeats] of repeated) {
     const candidateType = CANDIDATE_FOR[first.table];
     if (!candidateType) problems.push(cannotWait(first, repeats));
-    else for (const repeat of repeats) twice.push(givenTwice(first, repeat, candidateType, fileName));
+    else for (const repeat of repeats) surprises.push(givenTwice(first, repeat, candidateType, fileName));
   }
 
   const usable = groupBy(fitting, ({ table }) => table);
   const repeats = new Set([...repeated.values()].flat());
-  return { usable, repeats, problems, surprises: [...twice, ...findMissingNames(usable, fileName)] };
+  return { usable, repeats, problems, surprises: [...surprises, ...findMissingNames(usable, fileName)] };
 }

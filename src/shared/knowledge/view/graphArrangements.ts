@@ -59,8 +59,8 @@ export function degreeSpring(degrees: readonly number[], mode: LayoutMode = 'set
     maxDegree,
     nodeRepulsion: (degree: number): number => FORCE_BASE_REPULSION * bandFactor(degree, maxDegree),
     // The busier end sets the length, so that a hub keeps room from each of its many neighbours.
-    idealEdgeLength: (one: number, other: number): number =>
-      FORCE_BASE_EDGE_LENGTH * bandFactor(Math.max(one, other), maxDegree),
+    idealEdgeLength: (degree: number, otherDegree: number): number =>
+      FORCE_BASE_EDGE_LENGTH * bandFactor(Math.max(degree, otherDegree), maxDegree),
     componentSpacing: COMPONENT_SPACING,
     gravity: 1,
     numIter: 1000,
@@ -81,8 +81,8 @@ interface NodeToArrange {
   label: string;
 }
 
-const byLabel = (one: NodeToArrange, other: NodeToArrange): number =>
-  inNameOrder(one.label, other.label) || inNameOrder(one.id, other.id);
+const byLabel = (node: NodeToArrange, otherNode: NodeToArrange): number =>
+  inNameOrder(node.label, otherNode.label) || inNameOrder(node.id, otherNode.id);
 
 export const inRows = (ids: readonly string[], columns: number, pitch: number, origin: Point = { x: 0, y: 0 }) =>
   ids.map((id, at): [string, Point] => [
@@ -96,8 +96,8 @@ export function groupedPositions(
   degreeOf: ReadonlyMap<string, number>,
   order: 'degree' | 'alpha' = 'degree',
 ): Positions {
-  const byDegree = (one: NodeToArrange, other: NodeToArrange): number =>
-    (degreeOf.get(other.id) ?? 0) - (degreeOf.get(one.id) ?? 0) || inNameOrder(one.id, other.id);
+  const byDegree = (node: NodeToArrange, otherNode: NodeToArrange): number =>
+    (degreeOf.get(otherNode.id) ?? 0) - (degreeOf.get(node.id) ?? 0) || inNameOrder(node.id, otherNode.id);
   const blocks = [...groupBy(nodes, ({ type }) => type)].sort(
     ([oneType, one], [otherType, other]) => other.length - one.length || inNameOrder(oneType, otherType),
   );
@@ -139,12 +139,12 @@ export function buildLayoutOptions(
  * The places of the nodes that have no saved one. A newcomer's place in a block is mostly held by the node that had it
  * before, which would hide it: it then stands in a row below the drawing.
  */
-export function freePositions(wanted: Positions, saved: Positions): Positions {
+export function freePositions(layout: Positions, saved: Positions): Positions {
   const cellOf = ({ x, y }: Point): string => `${Math.round(x / NODE_PITCH)} ${Math.round(y / NODE_PITCH)}`;
-  const taken = new Set([...saved.values()].map(cellOf));
-  const fresh = [...wanted].filter(([id]) => !saved.has(id));
-  const displaced = fresh.filter(([, point]) => taken.has(cellOf(point))).map(([id]) => id);
-  const { left, right, bottom } = boundsOf([...saved.values(), ...wanted.values()]);
+  const takenCells = new Set([...saved.values()].map(cellOf));
+  const fresh = [...layout].filter(([id]) => !saved.has(id));
+  const displaced = fresh.filter(([, point]) => takenCells.has(cellOf(point))).map(([id]) => id);
+  const { left, right, bottom } = boundsOf([...saved.values(), ...layout.values()]);
   const columns = Math.floor((right - left) / NODE_PITCH) + 1;
   return new Map([...fresh, ...inRows(displaced, columns, NODE_PITCH, { x: left, y: bottom + NODE_PITCH })]);
 }

@@ -78,10 +78,10 @@ export interface Highlight {
 }
 
 export function highlightNode(edges: readonly GraphViewEdge[], nodeId: string): Highlight {
-  const around = edges
+  const idsAround = edges
     .filter((edge) => touches(edge, nodeId))
     .flatMap(({ id, source, target }) => [id, source, target]);
-  return { highlighted: new Set([nodeId]), lit: new Set([nodeId, ...around]) };
+  return { highlighted: new Set([nodeId]), lit: new Set([nodeId, ...idsAround]) };
 }
 
 /** It follows from the selection alone, so nothing of an earlier one stays marked. */

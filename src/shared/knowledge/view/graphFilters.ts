@@ -27,15 +27,15 @@ export function filterElements({ nodes, edges }: GraphElements, filters: GraphFi
   const unmet = new Set(filters.unmet);
   const live = edgesOfKinds(edges, kinds);
   const liveEdges = degreesOf(nodes, live);
-  const shown = nodes.filter(
+  const visibleNodes = nodes.filter(
     ({ id, name, type }) =>
       !unmet.has(id) &&
       !isHiddenByConnection(liveEdges.get(id) ?? 0, connection) &&
       !isHiddenInReality(name, type === 'Location' ? rollUp.places : rollUp.figures, reality),
   );
-  const shownIds = new Set(shown.map(({ id }) => id));
+  const shownIds = new Set(visibleNodes.map(({ id }) => id));
   return {
-    nodes: shown,
+    nodes: visibleNodes,
     edges: live.filter(({ id, source, target }) => !unmet.has(id) && shownIds.has(source) && shownIds.has(target)),
   };
 }
@@ -58,8 +58,8 @@ function whyEmpty({ store, rows, dangling, sourceType, targetType }: EdgeKindTal
 
 /** Why the chosen kinds draw no edge at all; nothing as soon as one of them does. */
 export function emptyFeedReport(tally: readonly EdgeKindTally[], kinds: KindFilter) {
-  const chosen = tally.filter(({ id }) => kinds?.includes(id) ?? true);
-  return chosen.some(({ drawn }) => drawn > 0)
+  const chosenTallies = tally.filter(({ id }) => kinds?.includes(id) ?? true);
+  return chosenTallies.some(({ drawn }) => drawn > 0)
     ? []
-    : chosen.map((kind) => ({ label: kind.label, reason: whyEmpty(kind) }));
+    : chosenTallies.map((kind) => ({ label: kind.label, reason: whyEmpty(kind) }));
 }

@@ -56,9 +56,9 @@ export function nodesToName({ nodes }: GraphScene, viewport: Viewport) {
   const lit = inView.some(({ faded }) => faded) ? inView.filter(({ faded }) => !faded) : [];
   const withCast = new Set([...lit, ...inView.filter(({ node }) => node.type === 'Character')]);
   const isNovel = inView.length <= CAST_CROWD_LIMIT;
-  const wanted = isNovel && withCast.size <= LABEL_CROWD_LIMIT ? withCast : new Set(lit);
-  const hasRoom = wanted.size > 0 && wanted.size <= LABEL_CROWD_LIMIT;
-  const named = inView.filter((node) => node.highlighted || node.picked || (hasRoom && wanted.has(node)));
+  const focus = isNovel && withCast.size <= LABEL_CROWD_LIMIT ? withCast : new Set(lit);
+  const hasRoom = focus.size > 0 && focus.size <= LABEL_CROWD_LIMIT;
+  const named = inView.filter((node) => node.highlighted || node.picked || (hasRoom && focus.has(node)));
   return { crowded: true, named, inTheWay: isNovel && hasRoom ? inView : named };
 }
 
@@ -93,18 +93,18 @@ function towards(from: Point, to: Point, lengthPx: number): Point {
 }
 
 export function edgeCurve({ from, to, bow }: SceneEdge, viewport: Viewport): EdgeCurve {
-  const [one, other] = [toScreen(from.at, viewport), toScreen(to.at, viewport)];
+  const [start, end] = [toScreen(from.at, viewport), toScreen(to.at, viewport)];
   const radius = nodeRadius(from, viewport);
   if (from === to) {
-    const control = { x: one.x, y: one.y - radius - 2 * (LOOP_PX + bow * BOW_STEP_PX) };
-    return { start: { x: one.x - radius, y: one.y }, control, end: { x: one.x + radius, y: one.y } };
+    const control = { x: start.x, y: start.y - radius - 2 * (LOOP_PX + bow * BOW_STEP_PX) };
+    return { start: { x: start.x - radius, y: start.y }, control, end: { x: start.x + radius, y: start.y } };
   }
-  const aside = bow * Math.min(0.4, (2 * BOW_STEP_PX) / distance(one, other));
+  const aside = bow * Math.min(0.4, (2 * BOW_STEP_PX) / distance(start, end));
   const control = {
-    x: (one.x + other.x) / 2 - (other.y - one.y) * aside,
-    y: (one.y + other.y) / 2 + (other.x - one.x) * aside,
+    x: (start.x + end.x) / 2 - (end.y - start.y) * aside,
+    y: (start.y + end.y) / 2 + (end.x - start.x) * aside,
   };
-  return { start: towards(one, control, radius), control, end: towards(other, control, nodeRadius(to, viewport) + 2) };
+  return { start: towards(start, control, radius), control, end: towards(end, control, nodeRadius(to, viewport) + 2) };
 }
 
 export function pointOnCurve({ start, control, end }: EdgeCurve, share: number): Point {
@@ -124,12 +124,12 @@ function distanceToEdge(point: Point, edge: SceneEdge, viewport: Viewport): numb
 }
 
 function nearest<Mark>(marks: readonly Mark[], distanceTo: (mark: Mark) => number): Mark | null {
-  let [found, least] = [null as Mark | null, REACH_PX];
+  let [closest, least] = [null as Mark | null, REACH_PX];
   for (const mark of marks) {
     const away = distanceTo(mark);
-    if (away <= least) [found, least] = [mark, away];
+    if (away <= least) [closest, least] = [mark, away];
   }
-  return found;
+  return closest;
 }
 
 export const nodeAt = ({ nodes }: GraphScene, point: Point, viewport: Viewport): SceneNode | null =>

@@ -43,13 +43,13 @@ export function connectedGroups(nodeIds: readonly string[], edges: readonly Ends
     neighbours.get(source)?.push(target);
     neighbours.get(target)?.push(source);
   }
-  const seen = new Set<string>();
+  const visitedIds = new Set<string>();
   return nodeIds.flatMap((first) => {
-    if (seen.has(first)) return [];
+    if (visitedIds.has(first)) return [];
     // The loop also visits what is added while it runs.
     const group = new Set([first]);
     for (const id of group) {
-      seen.add(id);
+      visitedIds.add(id);
       for (const neighbour of neighbours.get(id) ?? []) group.add(neighbour);
     }
     return [[...group]];

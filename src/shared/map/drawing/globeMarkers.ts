@@ -55,20 +55,20 @@ export function clusterMarkerView(
   { hoveredId, zoom = 1 }: { hoveredId?: string | null; zoom?: number } = {},
 ): MarkerView {
   const hit = members.find(({ id }) => id === selectedId);
-  const shown = hit ?? members[0];
-  if (!shown) return { selected: false, label: '', radius: MARKER_R_BASE, labelled: false };
+  const place = hit ?? members[0];
+  if (!place) return { selected: false, label: '', radius: MARKER_R_BASE, labelled: false };
   return {
     selected: hit !== undefined,
-    label: members.length > 1 ? `${shown.name} +${members.length - 1}` : shown.name,
+    label: members.length > 1 ? `${place.name} +${members.length - 1}` : place.name,
     radius: markerRadius(members.length),
     labelled: hit !== undefined || members.some(({ id }) => id === hoveredId) || zoom >= LABEL_ZOOM,
   };
 }
 
-export function markerTooltip([first, ...others]: Cluster): string {
-  const named = `${first.name} (${first.placeKind})`;
-  if (others.length === 0) return named;
-  return [`${named} — and ${others.length} more here:`, ...others.map(({ name }) => `• ${name}`)].join('\n');
+export function markerTooltip([first, ...otherPlaces]: Cluster): string {
+  const title = `${first.name} (${first.placeKind})`;
+  if (otherPlaces.length === 0) return title;
+  return [`${title} — and ${otherPlaces.length} more here:`, ...otherPlaces.map(({ name }) => `• ${name}`)].join('\n');
 }
 
 /** Says why the globe shows fewer dots than places, and no names. */

@@ -55,8 +55,8 @@ export function placePointUnder(
   const onScreen = ({ at }: NamedAnchor) => zoomed(at, transform);
   const xy = nearestWithin(pointer, anchors, onScreen, reach)?.xy;
   if (!xy) return null;
-  const there = anchors.filter((anchor) => distanceBetween(onScreen(anchor), xy) <= SAME_POINT_PX);
-  return { names: there.map(({ name }) => name), xy };
+  const anchorsThere = anchors.filter((anchor) => distanceBetween(onScreen(anchor), xy) <= SAME_POINT_PX);
+  return { names: anchorsThere.map(({ name }) => name), xy };
 }
 
 export const placesUnder = (...drop: Parameters<typeof placePointUnder>): string[] =>
@@ -66,7 +66,7 @@ export const pastSlop = (pressAt: Point, event: { clientX: number; clientY: numb
   distanceBetween(pressAt, [event.clientX, event.clientY]) > CLICK_SLOP_PX;
 
 export function dropTargetLabel(moverName: string, namesUnder: readonly string[]): string {
-  const [first, ...others] = namesUnder;
+  const [first, ...otherNames] = namesUnder;
   if (first === undefined) return moverName;
-  return `${moverName} → ${first}${others.length > 0 ? ` or ${counted(others.length, 'other place')}` : ''}`;
+  return `${moverName} → ${first}${otherNames.length > 0 ? ` or ${counted(otherNames.length, 'other place')}` : ''}`;
 }

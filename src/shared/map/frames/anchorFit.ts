@@ -44,10 +44,10 @@ function fitSimilarity(pairs: readonly AnchorPair[]): AnchorFit {
 const NO_SCALE = 'these placements would shrink the map to a point — place two of them apart on the globe';
 
 /** The anchor that the pairs ask for, or why there is none. One that couldn't be inverted is never answered. */
-export function fitAnchor(stored: FrameAnchor, pairs: readonly AnchorPair[]): AnchorFit | { refusal: string } {
+export function fitAnchor(anchor: FrameAnchor, pairs: readonly AnchorPair[]): AnchorFit | { refusal: string } {
   try {
     const [first, second] = pairs;
-    const fit = first && !second ? fitTranslation(stored, first) : fitSimilarity(pairs);
+    const fit = first && !second ? fitTranslation(anchor, first) : fitSimilarity(pairs);
     return Math.abs(fit.anchor.anchorScale) >= PIVOT_EPS ? fit : { refusal: NO_SCALE };
   } catch (failure) {
     if (failure instanceof RegistrationError) return { refusal: failure.message };
@@ -62,12 +62,12 @@ export const pastDateLine = ([lon, lat]: Point): Point => [lon < 0 ? lon + 360 :
  * Places more than half the globe apart lie on a map of the world, or on one across the date line. Of three or more the
  * better fit tells which. Two fit either way, and the wrong way stands the map on its head.
  */
-export function fitGlobeAnchor(stored: FrameAnchor, pairs: readonly AnchorPair[]): AnchorFit | { refusal: string } {
-  const plain = fitAnchor(stored, pairs);
+export function fitGlobeAnchor(anchor: FrameAnchor, pairs: readonly AnchorPair[]): AnchorFit | { refusal: string } {
+  const plain = fitAnchor(anchor, pairs);
   const longitudes = pairs.map(({ dst: [lon] }) => lon);
   if (Math.max(...longitudes) - Math.min(...longitudes) <= 180) return plain;
   const across = fitAnchor(
-    stored,
+    anchor,
     pairs.map((pair) => ({ ...pair, dst: pastDateLine(pair.dst) })),
   );
   if ('refusal' in plain || 'refusal' in across) return plain;

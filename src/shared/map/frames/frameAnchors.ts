@@ -92,11 +92,11 @@ export function chainOf<Frame extends { id: string; parentFrameId: string | null
   frameId: string,
   frameWithId: (id: string) => Frame | null | undefined,
 ): Frame[] {
-  const met = new Map<string, Frame>();
+  const frames = new Map<string, Frame>();
   let frame = frameWithId(frameId);
-  while (frame && !met.has(frame.id)) {
-    met.set(frame.id, frame);
+  while (frame && !frames.has(frame.id)) {
+    frames.set(frame.id, frame);
     frame = frame.parentFrameId === null ? null : frameWithId(frame.parentFrameId);
   }
-  return [...met.values()].reverse();
+  return [...frames.values()].reverse();
 }

@@ -26,7 +26,7 @@ export interface FrameContents {
 
 export function deletionForecast(contents: FrameContents): string {
   const { released, handPositioned, deleted, features, children, waypoints } = contents;
-  const lost = [
+  const losses = [
     deleted > 0 && `${counted(deleted, 'imported place')} that your story doesn’t use`,
     features > 0 && counted(features, 'terrain feature'),
     waypoints > 0 && counted(waypoints, 'voyage stop'),
@@ -34,7 +34,7 @@ export function deletionForecast(contents: FrameContents): string {
   const byHand = handPositioned > 0 ? ` (${handPositioned} of them you positioned by hand)` : '';
   const sentences = [
     children > 0 && `It holds ${counted(children, 'nested map')}, which must be moved out first.`,
-    lost.some(Boolean) && `${listWords(lost.filter((words) => words !== false))} will be removed with it.`,
+    losses.some(Boolean) && `${listWords(losses.filter((words) => words !== false))} will be removed with it.`,
     released > 0 && `${counted(released, 'place')}${byHand} will leave this map and stay in your story.`,
     released > 0 && 'Their positions on this map go with it.',
     released + deleted === 0 && 'It holds no places.',
@@ -46,10 +46,10 @@ export function deletionSentence(summary: FrameDeleteSummary): string {
   if (!summary.deleted) return summary.refusedReason ?? 'That frame could not be deleted.';
   const { placesReleased: places, placesReleasedHandPositioned: byHand, placesDeleted } = summary;
   const { terrainFeaturesDeleted: features, vesselWaypointsDeleted: stops } = summary;
-  const kept = byHand > 0 ? ` (${byHand} you had positioned by hand)` : '';
+  const handNote = byHand > 0 ? ` (${byHand} you had positioned by hand)` : '';
   const sentences = [
     `Deleted “${summary.frameName}”.`,
-    places > 0 && `${counted(places, 'place')} released to the globe${kept}.`,
+    places > 0 && `${counted(places, 'place')} released to the globe${handNote}.`,
     placesDeleted > 0 && `${counted(placesDeleted, 'imported place')} removed with it.`,
     places + placesDeleted === 0 && 'It held no places.',
     features > 0 && `${counted(features, 'terrain feature')} removed with it.`,
@@ -84,13 +84,13 @@ export const placedOneSentence = (name: string, { placed, skipped }: PlacingResu
     : `${name} was not placed: ${skipped.map(({ reason }) => reason).join('; ')}`;
 
 export function placedTogetherSentence({ placed, skipped }: PlacingResult): string {
-  const done =
+  const opening =
     placed.length > 1
       ? `Placed ${placed.length} together on one spot (${placed.map(({ name }) => name).join(', ')}), shown large and gold. Drag any of them to move them all; click open map to release the group`
       : `Placed ${placed.length} on this frame (dashed — drag it where it belongs)`;
   const minted = placed.filter((place) => place.minted).length;
-  const left = skipped.map(({ name, reason }) => `${name} (${reason})`).join('; ');
-  return `${done}${minted > 0 ? `, ${minted} of them new to the map` : ''}.${left && ` Skipped ${skipped.length}: ${left}`}`;
+  const omissions = skipped.map(({ name, reason }) => `${name} (${reason})`).join('; ');
+  return `${opening}${minted > 0 ? `, ${minted} of them new to the map` : ''}.${omissions && ` Skipped ${skipped.length}: ${omissions}`}`;
 }
 
 /** A place leaves all its maps at once. */

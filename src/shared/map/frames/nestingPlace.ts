@@ -5,6 +5,6 @@ export function findNestingPlace<Place extends Pick<MapPlace, 'name' | 'frameX' 
   { name, anchorTx, anchorTy }: MapFrame,
   places: readonly Place[],
 ): Place | undefined {
-  const there = places.filter(({ frameX, frameY }) => frameX === anchorTx && frameY === anchorTy);
-  return there.find((place) => place.name === name) ?? there[0];
+  const placesAtAnchor = places.filter(({ frameX, frameY }) => frameX === anchorTx && frameY === anchorTy);
+  return placesAtAnchor.find((place) => place.name === name) ?? placesAtAnchor[0];
 }

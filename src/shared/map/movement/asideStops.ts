@@ -40,16 +40,16 @@ export function* markAsides<One extends Presence>(presences: readonly One[], wha
   const inStory = whatIfs.size > 0 ? new Set(presences.filter(isReal).map(moverKeyOf)) : null;
   const otherWay = (stop: One): StopAside | undefined =>
     inStory?.has(moverKeyOf(stop)) ? whatIfs.get(stop.eventId) : undefined;
-  const marked: Marked<One>[] = [];
+  const markedStops: Marked<One>[] = [];
   for (const moment of groupBy(presences, ({ seqIndex }) => seqIndex).values()) {
     yield;
     const isPlain = moment.every((stop) => stop.eventId === moment[0]?.eventId && isReal(stop));
     const among = (stops: readonly One[]) => markAmong(stops, otherWay);
     const stops = isPlain ? moment : [...groupBy(moment, moverKeyOf).values()].flatMap(among);
     // To join them all in the end would take longer than everything else here.
-    for (const stop of stops) marked.push(stop);
+    for (const stop of stops) markedStops.push(stop);
   }
-  return marked;
+  return markedStops;
 }
 
 type Stop = Pick<EventPresence, 'aside'>;
@@ -60,7 +60,7 @@ export const routeOf = <End extends Stop>(stops: readonly End[]): readonly End[]
 
 export interface Step<End> {
   /** Where the mover was before it came to `from`. */
-  before: End | undefined;
+  previous: End | undefined;
   from: End;
   to: End;
 }
@@ -68,13 +68,13 @@ export interface Step<End> {
 /** Each way of a mover. One may lead into what might have happened, but the next begins where the mover really was. */
 export function stepsOf<End extends Stop>(stops: readonly End[]): Step<End>[] {
   const steps: Step<End>[] = [];
-  let before: End | undefined;
+  let previous: End | undefined;
   let from: End | undefined;
   for (const to of stops) {
     if (to.aside === 'overruled') continue;
-    if (from) steps.push({ before, from, to });
+    if (from) steps.push({ previous, from, to });
     if (to.aside) continue;
-    before = from;
+    previous = from;
     from = to;
   }
   return steps;

@@ -46,8 +46,8 @@ const keysOf = ({ members, children }: Pick<RosterNode, 'members' | 'children'>)
   ...children.flatMap(keysOf),
 ];
 
-const byNameAndId = (one: Frame, other: Frame): number =>
-  inNameOrder(one.name, other.name) || byCodeUnits(one.id, other.id);
+const byNameAndId = (frame: Frame, otherFrame: Frame): number =>
+  inNameOrder(frame.name, otherFrame.name) || byCodeUnits(frame.id, otherFrame.id);
 
 /** The last scene at or before a position at which anything is carried. */
 export const rosterSceneAt = ({ scenes }: CarrierRoster, seqIndex: number): number | null =>
@@ -55,12 +55,12 @@ export const rosterSceneAt = ({ scenes }: CarrierRoster, seqIndex: number): numb
 
 /**
  * The outermost carriers at a scene, each with all that is inside it. Nothing may be carried in the scenes after it: at
- * `now`, which is one of them, those whose time is over have left.
+ * `seq`, which is one of them, those whose time is over have left.
  */
-export function rosterAt(roster: CarrierRoster, scene: number, now = scene): RosterNode[] {
+export function rosterAt(roster: CarrierRoster, scene: number, seq = scene): RosterNode[] {
   const frames = new Map(roster.frames.map((frame) => [frame.id, frame]));
   const active = roster.members.filter(
-    ({ frameId, fromSeq, toSeq }) => (fromSeq ?? scene) <= scene && now <= (toSeq ?? now) && frames.has(frameId),
+    ({ frameId, fromSeq, toSeq }) => (fromSeq ?? scene) <= scene && seq <= (toSeq ?? seq) && frames.has(frameId),
   );
   const contents = groupBy(active, ({ frameId }) => frameId);
   const placeIds = new Map(
@@ -70,12 +70,12 @@ export function rosterAt(roster: CarrierRoster, scene: number, now = scene): Ros
     new Set(memberships.flatMap((each) => (each.subjectKind === 'frame' && frames.get(each.subjectRef)) || []));
 
   function nodeOf(frame: Frame, above: readonly Frame[]): RosterNode {
-    const [inside, path] = [contents.get(frame.id) ?? [], [...above, frame]];
-    const carried = inside
+    const [memberships, path] = [contents.get(frame.id) ?? [], [...above, frame]];
+    const carried = memberships
       .filter(({ subjectKind }) => subjectKind !== 'frame')
       .map(({ subjectKind: kind, subjectRef: ref }) => [memberKey(kind, ref), { kind, ref }] as const);
     const members = [...new Map(carried).values()].sort((one, other) => inNameOrder(one.ref, other.ref));
-    const nested = [...framesIn(inside)].sort(byNameAndId);
+    const nested = [...framesIn(memberships)].sort(byNameAndId);
     const listed = above.length < MAX_DEPTH ? nested.filter((child) => !path.includes(child)) : [];
     const children = listed.map((child) => nodeOf(child, path));
     return {
@@ -97,8 +97,8 @@ export function rosterAt(roster: CarrierRoster, scene: number, now = scene): Ros
     .map((frame) => nodeOf(frame, []));
 }
 
-export const glyphsAt = (roster: CarrierRoster, scene: number, now?: number): CarrierGlyph[] =>
-  [...groupBy(rosterAt(roster, scene, now), ({ placeId }) => placeId)]
+export const glyphsAt = (roster: CarrierRoster, scene: number, seq?: number): CarrierGlyph[] =>
+  [...groupBy(rosterAt(roster, scene, seq), ({ placeId }) => placeId)]
     .flatMap(([placeId, roots]) => {
       const memberKeys = new Set(roots.flatMap(keysOf));
       return placeId === null ? [] : { placeId, roots, memberKeys, total: memberKeys.size };
@@ -134,14 +134,14 @@ export function searchRoster(
   rows: readonly RosterRow[],
   matches: (row: RosterRow) => boolean,
 ): { rows: RosterRow[]; matched: number; total: number } {
-  const kept = new Set<RosterRow>();
-  const above: { row: RosterRow; isMatch: boolean }[] = [];
+  const keptRows = new Set<RosterRow>();
+  const path: { row: RosterRow; isMatch: boolean }[] = [];
   for (const row of rows) {
-    above.length = row.depth;
-    const isMatch = above.at(-1)?.isMatch || matches(row);
-    above.push({ row, isMatch });
-    if (isMatch) for (const each of above) kept.add(each.row);
+    path.length = row.depth;
+    const isMatch = path.at(-1)?.isMatch || matches(row);
+    path.push({ row, isMatch });
+    if (isMatch) for (const step of path) keptRows.add(step.row);
   }
   const countMembers = (some: readonly RosterRow[]) => some.filter(({ type }) => type === 'member').length;
-  return { rows: [...kept], matched: countMembers([...kept]), total: countMembers(rows) };
+  return { rows: [...keptRows], matched: countMembers([...keptRows]), total: countMembers(rows) };
 }

@@ -24,9 +24,9 @@ function companiesOnTheMove(presences: readonly CharacterPresence[]): string[][]
   const lastPlace = new Map<string, string>();
   const moves: { name: string; move: string }[] = [];
   for (const { eventId, entityRef: name, placeId } of presences) {
-    const left = lastPlace.get(name) ?? placeId;
+    const fromId = lastPlace.get(name) ?? placeId;
     lastPlace.set(name, placeId);
-    if (left !== placeId) moves.push({ name, move: `${eventId}\0${left}\0${placeId}` });
+    if (fromId !== placeId) moves.push({ name, move: `${eventId}\0${fromId}\0${placeId}` });
   }
   return Array.from(groupBy(moves, ({ move }) => move).values(), (made) => made.map(({ name }) => name).sort());
 }
@@ -39,19 +39,19 @@ export function detectCoTravel(presences: readonly CharacterPresence[]): CoTrave
       ([name, own]) => [name, new Map(own.map(({ eventId, placeId }) => [eventId, placeId]))],
     ),
   );
-  const scenesOfAll = ([first = '', ...others]: readonly string[]): string[] =>
+  const scenesOfAll = ([first = '', ...otherNames]: readonly string[]): string[] =>
     [...(standing.get(first) ?? [])]
-      .filter(([eventId, placeId]) => others.every((name) => standing.get(name)?.get(eventId) === placeId))
+      .filter(([eventId, placeId]) => otherNames.every((name) => standing.get(name)?.get(eventId) === placeId))
       .map(([eventId]) => eventId);
 
   const companies = companiesOnTheMove(presences).filter(({ length }) => length > 1);
   return [...groupBy(companies, (members) => members.join('|')).values()]
     .map(({ 0: members = [], length }) => ({ members, sharedMoves: length, togetherEventIds: scenesOfAll(members) }))
     .sort(
-      (one, other) =>
-        other.togetherEventIds.length - one.togetherEventIds.length ||
-        other.members.length - one.members.length ||
-        inNameOrder(one.members.join('|'), other.members.join('|')),
+      (set, otherSet) =>
+        otherSet.togetherEventIds.length - set.togetherEventIds.length ||
+        otherSet.members.length - set.members.length ||
+        inNameOrder(set.members.join('|'), otherSet.members.join('|')),
     );
 }
 
@@ -64,8 +64,8 @@ const CONJUNCTION = /\band\b|[/&]/i;
 
 function lastWordPlural(name: string): boolean {
   const words = withoutBrackets(name).trim().split(/\s+/);
-  const last = (words.at(-1) ?? '').replace(/[^A-Za-z']/g, '').toLowerCase();
-  return last.length > 3 && /[^sui']s$/.test(last);
+  const lastWord = (words.at(-1) ?? '').replace(/[^A-Za-z']/g, '').toLowerCase();
+  return lastWord.length > 3 && /[^sui']s$/.test(lastWord);
 }
 
 /** Only orders the proposals, so it may well be wrong. */

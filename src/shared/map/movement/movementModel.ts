@@ -23,8 +23,8 @@ type Mover = Pick<Movement, 'entityKind' | 'entityRef'>;
 const STOPS_A_STEP = 1_000;
 const UNKNOWN = { lat: null, lon: null };
 
-const byKindAndName = (one: Mover, other: Mover): number =>
-  inNameOrder(one.entityKind, other.entityKind) || inNameOrder(one.entityRef, other.entityRef);
+const byKindAndName = (mover: Mover, otherMover: Mover): number =>
+  inNameOrder(mover.entityKind, otherMover.entityKind) || inNameOrder(mover.entityRef, otherMover.entityRef);
 
 function stopOf(presence: EventPresence, event: DatedEvent | undefined, lens: VesselLens): MovementWaypoint {
   const { eventId, seqIndex, place, carriedBy, aside } = presence;

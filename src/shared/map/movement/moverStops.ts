@@ -30,9 +30,9 @@ export function stopsAt(
   seq: number,
   nameOfPlace?: (placeId: string) => string | null | undefined,
 ): MoverStop[] {
-  const here = waypoints.filter(({ seqIndex }) => seqIndex === seq);
-  const drawn = routeOf(here).at(-1);
-  return here.map((stop) => {
+  const stops = waypoints.filter(({ seqIndex }) => seqIndex === seq);
+  const drawnStop = routeOf(stops).at(-1);
+  return stops.map((stop) => {
     const { eventId, placeId, placeName, uncertain } = stop;
     const event = events.find(({ id }) => id === eventId);
     return {
@@ -42,7 +42,7 @@ export function stopsAt(
       placeId,
       authored: isAuthoredEvent(eventId),
       uncertain: event?.uncertain ?? uncertain,
-      drawn: stop === drawn,
+      drawn: stop === drawnStop,
     };
   });
 }
@@ -68,8 +68,8 @@ export const verbsFor = (stop: StopOrNone): StopVerb[] =>
 export type DropIntent = { kind: 'edit'; eventId: string; placeName: string } | { kind: 'create'; placeName: string };
 
 /** The manuscript's stop is never moved: a drop makes one of the author's own beside it. */
-export const dropIntent = (drawn: StopOrNone, placeName: string): DropIntent =>
-  drawn?.authored ? { kind: 'edit', eventId: drawn.eventId, placeName } : { kind: 'create', placeName };
+export const dropIntent = (drawnStop: StopOrNone, placeName: string): DropIntent =>
+  drawnStop?.authored ? { kind: 'edit', eventId: drawnStop.eventId, placeName } : { kind: 'create', placeName };
 
 const isLocation = ({ entityKind }: EventParticipant): boolean => entityKind === 'location';
 
@@ -83,10 +83,10 @@ export function removeMover(
   participants: readonly EventParticipant[],
   mover: { entityKind: string; entityRef: string },
 ): { participants: EventParticipant[]; emptied: boolean } {
-  const left = participants
+  const otherParticipants = participants
     .filter(({ entityKind, entityRef }) => entityKind !== mover.entityKind || entityRef !== mover.entityRef)
     .map((participant) => ({ ...participant }));
-  return { participants: left, emptied: left.every(isLocation) };
+  return { participants: otherParticipants, emptied: otherParticipants.every(isLocation) };
 }
 
 export const charactersNotInBible = (
@@ -136,8 +136,8 @@ export function moverStacks<Mover>(
     groupsAtX.set(x, atX);
   }
 
-  function byNameAndKey(one: Mover, other: Mover): number {
-    const [a, b] = [describe(one), describe(other)];
+  function byNameAndKey(mover: Mover, otherMover: Mover): number {
+    const [a, b] = [describe(mover), describe(otherMover)];
     return inNameOrder(a.name, b.name) || byCodeUnits(a.key, b.key);
   }
   const isSelected = (mover: Mover): boolean => describe(mover).key === selectedKey;

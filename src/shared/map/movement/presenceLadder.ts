@@ -28,10 +28,10 @@ function nameResolver(places: readonly MapPlace[], linkedGroups: LinkedGroups): 
     for (const name of group) lenderOf.set(norm(name), lender);
   }
   return (name) => {
-    const own = placeOf.get(norm(name));
-    const lender = own && isPositioned(own) ? undefined : lenderOf.get(norm(name));
-    if (lender) return { place: lender, stampedName: own?.name ?? name, inheritedFrom: lender.name };
-    return own ? { place: own, stampedName: own.name, inheritedFrom: null } : null;
+    const ownPlace = placeOf.get(norm(name));
+    const lender = ownPlace && isPositioned(ownPlace) ? undefined : lenderOf.get(norm(name));
+    if (lender) return { place: lender, stampedName: ownPlace?.name ?? name, inheritedFrom: lender.name };
+    return ownPlace ? { place: ownPlace, stampedName: ownPlace.name, inheritedFrom: null } : null;
   };
 }
 

@@ -30,10 +30,10 @@ interface Evidence {
 }
 
 function gatherEvidence({ places, events, manuscriptHits }: VesselSources) {
-  const named = new Map<string, Evidence>();
+  const evidenceByName = new Map<string, Evidence>();
   const unnamed = new Map<string, UnnamedVessel>();
   function evidenceFor(display: string, source: VesselEvidence): Evidence {
-    const evidence = named.get(norm(display)) ?? {
+    const evidence = evidenceByName.get(norm(display)) ?? {
       display,
       sources: new Set(),
       events: new Set(),
@@ -41,7 +41,7 @@ function gatherEvidence({ places, events, manuscriptHits }: VesselSources) {
       hits: [],
       isCastAsCharacter: false,
     };
-    named.set(norm(display), evidence);
+    evidenceByName.set(norm(display), evidence);
     evidence.sources.add(source);
     return evidence;
   }
@@ -54,51 +54,51 @@ function gatherEvidence({ places, events, manuscriptHits }: VesselSources) {
   for (const event of events) {
     for (const { entityKind, entityRef: ref } of event.participants) {
       if (!readings.has(ref)) readings.set(ref, readVesselPhrase(ref));
-      const read = readings.get(ref);
-      if (!read) continue;
-      if (read.name === null) {
-        if (!unnamed.has(norm(ref))) unnamed.set(norm(ref), { ref, eventIds: [], typeWord: read.typeWord });
+      const reading = readings.get(ref);
+      if (!reading) continue;
+      if (reading.name === null) {
+        if (!unnamed.has(norm(ref))) unnamed.set(norm(ref), { ref, eventIds: [], typeWord: reading.typeWord });
         unnamed.get(norm(ref))?.eventIds.push(event.id);
         continue;
       }
-      const evidence = evidenceFor(read.name, 'event-ref');
+      const evidence = evidenceFor(reading.name, 'event-ref');
       evidence.events.add(event);
       evidence.spellings.add(ref);
       evidence.isCastAsCharacter ||= entityKind === 'character';
     }
   }
   for (const hit of manuscriptHits) evidenceFor(hit.display, 'manuscript').hits.push(hit);
-  return { named, unnamed: [...unnamed.values()] };
+  return { evidenceByName, unnamed: [...unnamed.values()] };
 }
 
 const isDated = ({ anchorKind, timeAnchor }: StoryEvent): boolean => anchorKind === 'absolute_date' && !!timeAnchor;
 
-const bestAttestedFirst = (one: VesselProposal, other: VesselProposal): number =>
-  other.datedEventCount - one.datedEventCount ||
-  other.eventCount - one.eventCount ||
-  other.manuscriptMentions - one.manuscriptMentions ||
-  inNameOrder(one.name, other.name);
+const bestAttestedFirst = (proposal: VesselProposal, otherProposal: VesselProposal): number =>
+  otherProposal.datedEventCount - proposal.datedEventCount ||
+  otherProposal.eventCount - proposal.eventCount ||
+  otherProposal.manuscriptMentions - proposal.manuscriptMentions ||
+  inNameOrder(proposal.name, otherProposal.name);
 
 function sentenceFor(proposed: number, unnamed: number): string {
   if (proposed === 0) {
     return 'Nothing in this story looks like a vessel yet. Ships, trains and anything else that carries its passengers around will appear here once the manuscript or the event spine names one.';
   }
-  const found = `${counted(proposed, 'vessel')} found in this story`;
-  if (unnamed === 0) return `${found}.`;
-  return `${found}, and ${unnamed} more the story mentions without ever naming. Those cannot be promoted — a frame needs a name — but they are listed so you can see what was left out.`;
+  const opening = `${counted(proposed, 'vessel')} found in this story`;
+  if (unnamed === 0) return `${opening}.`;
+  return `${opening}, and ${unnamed} more the story mentions without ever naming. Those cannot be promoted — a frame needs a name — but they are listed so you can see what was left out.`;
 }
 
-export function proposeVessels(given: VesselSources): VesselProposalReport {
-  const byName = new Map(given.places.map((place) => [norm(place.name), place]));
-  const byBase = new Map(given.places.map((place) => [norm(parseDecoratedName(place.name).base), place]));
+export function proposeVessels(sources: VesselSources): VesselProposalReport {
+  const byName = new Map(sources.places.map((place) => [norm(place.name), place]));
+  const byBase = new Map(sources.places.map((place) => [norm(parseDecoratedName(place.name).base), place]));
   const portsOf = ({ participants }: StoryEvent): string[] =>
     participants
       .flatMap(({ entityRef }) => byName.get(norm(entityRef)) ?? [])
       .filter(isOnGlobe)
       .map(({ name }) => name);
 
-  const { named, unnamed } = gatherEvidence(given);
-  const proposals = Array.from(named, ([key, evidence]): VesselProposal => {
+  const { evidenceByName, unnamed } = gatherEvidence(sources);
+  const proposals = Array.from(evidenceByName, ([key, evidence]): VesselProposal => {
     const placeRow = byName.get(key) ?? byBase.get(key) ?? null;
     const events = [...evidence.events];
     const refSpellings = [...evidence.spellings].sort();
@@ -109,13 +109,13 @@ export function proposeVessels(given: VesselSources): VesselProposalReport {
       eventCount: events.length,
       datedEventCount: events.filter(isDated).length,
       refSpellings,
-      linkedRefs: refSpellings.filter((ref) => given.linkedKeys.has(norm(ref))),
+      linkedRefs: refSpellings.filter((ref) => sources.linkedKeys.has(norm(ref))),
       reachablePorts: [...new Set(events.flatMap(portsOf))].sort(),
       manuscriptMentions: evidence.hits.reduce((sum, { count }) => sum + count, 0),
       manuscriptSample: evidence.hits[0]?.sample ?? '',
       sources: [...evidence.sources].sort(),
       entityKindMismatch: evidence.isCastAsCharacter,
-      alreadyPromoted: given.promotedKeys.has(key),
+      alreadyPromoted: sources.promotedKeys.has(key),
     };
   }).sort(bestAttestedFirst);
   return { proposals, unnamed, sentence: sentenceFor(proposals.length, unnamed.length) };

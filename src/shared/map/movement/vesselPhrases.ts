@@ -71,12 +71,12 @@ export interface ManuscriptVesselHit {
 /** By the key of each name that stands in quotes with a ship word near it. */
 export function scanManuscriptVessels(text: string): Map<string, ManuscriptVesselHit> {
   const hits = new Map<string, ManuscriptVesselHit>();
-  for (const { 0: mention, 1: quoted = '', index } of text.matchAll(MENTION)) {
-    const display = foldVesselName(quoted);
+  for (const { 0: mention, 1: rawName = '', index } of text.matchAll(MENTION)) {
+    const display = foldVesselName(rawName);
     const around = (chars: number) => text.slice(Math.max(0, index - chars), index + mention.length + chars);
     if (!isName(display) || !VESSEL_CONTEXT.test(around(CONTEXT_CHARS))) continue;
-    const known = hits.get(norm(display));
-    if (known) known.count += 1;
+    const hit = hits.get(norm(display));
+    if (hit) hit.count += 1;
     else hits.set(norm(display), { display, count: 1, sample: around(SAMPLE_CHARS).replace(/\s+/g, ' ').trim() });
   }
   return hits;

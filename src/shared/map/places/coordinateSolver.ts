@@ -64,8 +64,8 @@ export function relationsByEnd<Relation extends SolverRelation>(
   const byEnd = new Map<string, Relation[]>();
   for (const relation of relations) {
     for (const end of [relation.fromRef, relation.toRef]) {
-      const others = byEnd.get(end);
-      if (others) others.push(relation);
+      const endRelations = byEnd.get(end);
+      if (endRelations) endRelations.push(relation);
       else byEnd.set(end, [relation]);
     }
   }

@@ -16,7 +16,7 @@ export function nameHitsIn(text: string, name: string): { start: number; end: nu
   const words = whole.split(/\s+/).filter((word) => word.length >= 3 && /^\p{Lu}/u.test(word));
   const needles = [whole, ...words].sort((one, other) => other.length - one.length).map(escapeRegExp);
   const letters = [...whole];
-  const [before, behind] = [lettersGoingOn(letters[0]), lettersGoingOn(letters.at(-1))];
-  const pattern = new RegExp(`(?<!${before})(?:${needles.join('|')})(?!${behind})`, 'gv');
+  const [lettersBefore, lettersBehind] = [lettersGoingOn(letters[0]), lettersGoingOn(letters.at(-1))];
+  const pattern = new RegExp(`(?<!${lettersBefore})(?:${needles.join('|')})(?!${lettersBehind})`, 'gv');
   return Array.from(text.matchAll(pattern), ({ 0: hit, index }) => ({ start: index, end: index + hit.length }));
 }

@@ -51,10 +51,10 @@ function* likelyPairs(sorted: readonly Named[]): Generator<[Named, Named]> {
     const partners = new Set(beginnings);
     const met = new Set<Named>();
     for (const word of place.words) {
-      const others = earlierWith.get(word) ?? [];
-      for (const other of others) (met.has(other) ? partners : met).add(other);
-      others.push(place);
-      earlierWith.set(word, others);
+      const bearers = earlierWith.get(word) ?? [];
+      for (const bearer of bearers) (met.has(bearer) ? partners : met).add(bearer);
+      bearers.push(place);
+      earlierWith.set(word, bearers);
     }
     for (const partner of partners) yield [partner, place];
     beginnings.push(place);
@@ -63,7 +63,7 @@ function* likelyPairs(sorted: readonly Named[]): Generator<[Named, Named]> {
 
 export function findDuplicateNames(
   names: readonly string[],
-  areOnePlace: (one: string, other: string) => boolean,
+  areOnePlace: (aName: string, bName: string) => boolean,
 ): PlaceDuplicateCandidate[] {
   const sorted = names
     .map(read)
@@ -75,8 +75,5 @@ export function findDuplicateNames(
     const [aName, bName] = orderedPair(first.name, second.name);
     if (likeness && !areOnePlace(aName, bName)) candidates.push({ aName, bName, ...likeness });
   }
-  return candidates.sort(
-    (one, other) =>
-      other.score - one.score || byCodeUnits(one.aName, other.aName) || byCodeUnits(one.bName, other.bName),
-  );
+  return candidates.sort((a, b) => b.score - a.score || byCodeUnits(a.aName, b.aName) || byCodeUnits(a.bName, b.bName));
 }

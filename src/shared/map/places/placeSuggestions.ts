@@ -14,13 +14,13 @@ export function placeSuggester(placeNames: readonly string[]): (ref: string) => 
   const byBeginning = groupBy(places, ({ words }) => words.slice(0, SHORTEST_CONTAINED));
   return (ref) => {
     const text = norm(resolvableName(ref));
-    const found = new Set(text.length < SHORTEST_CONTAINED ? byBeginning.get(text) : []);
+    const matches = new Set(text.length < SHORTEST_CONTAINED ? byBeginning.get(text) : []);
     for (let at = 0; at + SHORTEST_CONTAINED <= text.length; at += 1) {
       for (const place of byBeginning.get(text.slice(at, at + SHORTEST_CONTAINED)) ?? []) {
-        if (text.startsWith(place.words, at)) found.add(place);
+        if (text.startsWith(place.words, at)) matches.add(place);
       }
     }
-    return [...found]
+    return [...matches]
       .sort(
         (one, other) => Number(other.words === text) - Number(one.words === text) || inNameOrder(one.name, other.name),
       )

@@ -15,9 +15,9 @@ export const positionText = ({ lat, lon }: Position): string =>
   `${degreesText(lat, 'N', 'S')}, ${degreesText(lon, 'E', 'W')}`;
 
 /** How far apart two places are; null unless both are on the globe. In degrees: the world need not be the Earth. */
-export const arcText = (one: MaybePositioned, other: MaybePositioned): string | null =>
-  isPositioned(one) && isPositioned(other)
-    ? `${arcScaleOf(greatCircleKm(one, other)).arcDeg.toFixed(1)}° of arc`
+export const arcText = (place: MaybePositioned, otherPlace: MaybePositioned): string | null =>
+  isPositioned(place) && isPositioned(otherPlace)
+    ? `${arcScaleOf(greatCircleKm(place, otherPlace)).arcDeg.toFixed(1)}° of arc`
     : null;
 
 const FRAME_PREPOSITION: Record<FrameKind, string> = {

@@ -30,8 +30,8 @@ export function summariseBatch(
   rows: readonly LinkableRef[],
   strandedRows: number,
 ): RefBatchSummary {
-  const chosen = rows.filter((row) => isSelectable(row) && selected.has(row.ref));
-  return { refs: chosen.length, scenes: chosen.reduce((sum, { eventCount }) => sum + eventCount, 0), strandedRows };
+  const refs = rows.filter((row) => isSelectable(row) && selected.has(row.ref));
+  return { refs: refs.length, scenes: refs.reduce((sum, { eventCount }) => sum + eventCount, 0), strandedRows };
 }
 
 /** With Shift, the whole range from the anchor goes the way that the clicked row goes. `rows` are those shown. */

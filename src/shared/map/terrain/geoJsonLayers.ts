@@ -105,13 +105,13 @@ export function* normalizeGeoJsonLayers(
   }
 
   for (const { layer, collection } of layers) {
-    const given = asRecord(collection).features;
-    if (!Array.isArray(given)) {
+    const featureList = asRecord(collection).features;
+    if (!Array.isArray(featureList)) {
       warnings.push(`layer "${layer}": not a FeatureCollection (no features array) — skipped`);
       continue;
     }
     let waterCells = 0;
-    for (const [index, feature] of given.entries()) {
+    for (const [index, feature] of featureList.entries()) {
       if (readFeature(layer, index, asRecord(feature)) === 'water') waterCells += 1;
       yield;
     }

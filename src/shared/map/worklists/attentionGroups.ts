@@ -9,14 +9,14 @@ export type AttentionSort = keyof typeof SORTS;
 
 const NO_CHAPTER = { key: 'no-chapter', title: 'In no chapter' };
 
-type Order = (one: AttentionPlace, other: AttentionPlace) => number;
+type Order = (place: AttentionPlace, otherPlace: AttentionPlace) => number;
 
 /** Stands for a place in the story that is after all others; two of them still subtract to 0. */
 const LAST = Number.MAX_VALUE;
 
 const byPlaceName: Order = (one, other) => inNameOrder(one.placeName, other.placeName);
-const inStoryOrder: Order = (one, other) =>
-  (one.firstSeq ?? LAST) - (other.firstSeq ?? LAST) || byPlaceName(one, other);
+const inStoryOrder: Order = (place, otherPlace) =>
+  (place.firstSeq ?? LAST) - (otherPlace.firstSeq ?? LAST) || byPlaceName(place, otherPlace);
 
 function compare(sort: AttentionSort): Order {
   if (sort === 'name') return byPlaceName;

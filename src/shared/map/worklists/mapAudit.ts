@@ -61,9 +61,9 @@ export function auditColumnHeadline(sections: readonly AuditSection[]): string {
   const [ready, unjudged] = [inState('ready'), inState('unjudged')];
   const [loading, failed] = [inState('loading'), inState('failed')];
   const total = ready.reduce((sum, { findings }) => sum + (findings ?? 0), 0);
-  const found = total === 0 ? 'Nothing to fix' : counted(total, 'finding');
+  const findings = total === 0 ? 'Nothing to fix' : counted(total, 'finding');
   return [
-    ready.length > 0 && `${found} in ${ready.length} of ${sections.length}`,
+    ready.length > 0 && `${findings} in ${ready.length} of ${sections.length}`,
     unjudged.length > 0 && `${unjudged.length} could not be judged`,
     loading.length > 0 && `${loading.length} still checking`,
     failed.length > 0 && `${failed.length} could not be checked`,

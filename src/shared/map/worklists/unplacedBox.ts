@@ -39,10 +39,10 @@ interface BoxInput {
   query?: string;
 }
 
-const inBoxOrder = (one: UnplacedBoxDot, other: UnplacedBoxDot): number =>
-  Number(other.pinned ?? false) - Number(one.pinned ?? false) ||
-  other.demand - one.demand ||
-  inNameOrder(one.label, other.label);
+const inBoxOrder = (dot: UnplacedBoxDot, otherDot: UnplacedBoxDot): number =>
+  Number(otherDot.pinned ?? false) - Number(dot.pinned ?? false) ||
+  otherDot.demand - dot.demand ||
+  inNameOrder(dot.label, otherDot.label);
 
 const placeDots = ({ places, demandByPlaceId, pinnedPlaceId }: BoxInput): UnplacedBoxDot[] =>
   places
@@ -94,8 +94,8 @@ export function unplacedBoxSentence(contents: UnplacedBoxContents, totalPlaces: 
     return `${ofPlaces}. ${counted(withoutSetting, 'appearance')} in scenes without a setting ${withoutSetting === 1 ? 'waits' : 'wait'} on the Movers tab.`;
   }
   if (totalPlaces === 0) {
-    const waiting = total > 0 ? ', so nobody can be drawn there.' : ' — nothing is waiting to be positioned.';
-    return `This series has no places on the map yet${waiting}`;
+    const consequence = total > 0 ? ', so nobody can be drawn there.' : ' — nothing is waiting to be positioned.';
+    return `This series has no places on the map yet${consequence}`;
   }
   if (total === 0)
     return 'Every place on the map has a position, and every character can be drawn. Nothing is waiting.';
@@ -109,9 +109,9 @@ export function unplacedBoxSentence(contents: UnplacedBoxContents, totalPlaces: 
 /** For each place, how many appearances wait only for its position. */
 export function demandOf(places: BoxInput['places'], unplaced: readonly UnplacedMover[]): Map<string, number> {
   const keyOf = (words: string): string => words.trim().toLowerCase();
-  const waiting = groupBy(
+  const waitingMovers = groupBy(
     unplaced.filter(({ reason }) => reason === 'row-unpositioned'),
     ({ settingRef }) => keyOf(settingRef),
   );
-  return new Map(places.map(({ id, name }) => [id, waiting.get(keyOf(name))?.length ?? 0]));
+  return new Map(places.map(({ id, name }) => [id, waitingMovers.get(keyOf(name))?.length ?? 0]));
 }

@@ -68,17 +68,17 @@ export function classifyDateClue(
     after: folded(charEnd, charEnd + FRAMING_WINDOW),
   };
   for (const { cls, side, pattern } of FRAMING_RULES) {
-    const found = pattern.exec(windows[side]);
-    if (!found) continue;
-    const why = found[1] ?? found[0];
+    const match = pattern.exec(windows[side]);
+    if (!match) continue;
+    const why = match[1] ?? match[0];
     if (cls !== 'historical') return { cls, why };
     if (Number(why) !== storyYear) return { cls, why: `year ${why}` };
   }
   return { cls: 'narrated', why: '' };
 }
 
-const byPositionThenDay = (one: DateClue, other: DateClue): number =>
-  one.charStart - other.charStart || one.value.month - other.value.month || one.value.day - other.value.day;
+const byPositionThenDay = (a: DateClue, b: DateClue): number =>
+  a.charStart - b.charStart || a.value.month - b.value.month || a.value.day - b.value.day;
 
 const datesInOrder = (clues: readonly ClockClue[]): DateClue[] =>
   clues.filter((clue) => clue.kind === 'date').sort(byPositionThenDay);
@@ -86,10 +86,10 @@ const datesInOrder = (clues: readonly ClockClue[]): DateClue[] =>
 /** The date that a scene stands on: the first that is framed as now, or else the first that is told in passing. */
 export function pickEventDate(clues: readonly ClockClue[], text: Prose, storyYear: number | null): DateValue | null {
   const prose = indexed(text);
-  const own = datesInOrder(clues)
+  const ownDates = datesInOrder(clues)
     .map((clue) => ({ value: clue.value, cls: classifyDateClue(prose, clue, storyYear).cls }))
     .filter(({ cls }) => isOwnDateClass(cls));
-  return (own.find(({ cls }) => cls === 'ownNow') ?? own[0])?.value ?? null;
+  return (ownDates.find(({ cls }) => cls === 'ownNow') ?? ownDates[0])?.value ?? null;
 }
 
 /** What the clock picked before it classified dates. By this it knows its older dates from the author's. */

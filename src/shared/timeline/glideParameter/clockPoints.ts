@@ -32,10 +32,10 @@ function datedEvents(events: readonly ClockEvent[], kinds: readonly AnchorKind[]
 
 export function buildStoryClock(events: readonly ClockEvent[], kinds = GLIDE_ANCHOR_KINDS): StoryClock {
   const dated = datedEvents(events, kinds).sort(bySeqIndex);
-  let since = 0;
+  let runStart = 0;
   const forwardSince = dated.map(({ t }, at) => {
-    if (t < (dated[at - 1]?.t ?? t)) since = at;
-    return since;
+    if (t < (dated[at - 1]?.t ?? t)) runStart = at;
+    return runStart;
   });
   return {
     points: dated.map(({ seqIndex, t, source }) => ({ seqIndex, t, source })),
@@ -52,15 +52,15 @@ const countPoints = ({ points }: StoryClock, passes: (seqIndex: number) => boole
 /** Null before the first date and after the last. */
 export function timeAtSeq(clock: StoryClock, target: number): number | null {
   const reached = countPoints(clock, (seqIndex) => seqIndex <= target);
-  const [before, after] = [clock.points[reached - 1], clock.points[reached]];
-  if (before?.seqIndex === target) return before.t;
-  if (!before || !after) return null;
-  return before.t + ((after.t - before.t) * (target - before.seqIndex)) / (after.seqIndex - before.seqIndex);
+  const [prev, next] = [clock.points[reached - 1], clock.points[reached]];
+  if (prev?.seqIndex === target) return prev.t;
+  if (!prev || !next) return null;
+  return prev.t + ((next.t - prev.t) * (target - prev.seqIndex)) / (next.seqIndex - prev.seqIndex);
 }
 
 export function timeAt(clock: StoryClock, { eventId, seqIndex }: GlideStop): StoryTime | null {
-  const own = clock.byEvent.get(eventId);
-  if (own) return own;
+  const ownTime = clock.byEvent.get(eventId);
+  if (ownTime) return ownTime;
   const t = timeAtSeq(clock, seqIndex);
   return t === null ? null : { t, source: 'interpolated' };
 }
@@ -87,6 +87,6 @@ export function sweepSpanOf(
 /** Takes the events in story order. */
 export const orderingConflicts = (events: readonly ClockEvent[], kinds = AUDIT_ANCHOR_KINDS): OrderingConflict[] =>
   datedEvents(events, kinds).flatMap(({ eventId, latest }, at, dated) => {
-    const before = dated[at - 1];
-    return before && latest < before.t ? { eventId, relatedEventId: before.eventId } : [];
+    const prev = dated[at - 1];
+    return prev && latest < prev.t ? { eventId, relatedEventId: prev.eventId } : [];
   });

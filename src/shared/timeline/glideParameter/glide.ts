@@ -12,8 +12,8 @@ const ordinalT = (current: number, s0: number, s1: number): number => (current -
 
 function elapsedPhrase(ms: number): string {
   const days = ms / DAY_MS;
-  const about = (amount: number, one: string, many: string) =>
-    Math.round(amount) <= 1 ? one : `about ${Math.round(amount)} ${many}`;
+  const about = (amount: number, singular: string, plural: string) =>
+    Math.round(amount) <= 1 ? singular : `about ${Math.round(amount)} ${plural}`;
   if (days < 1) return about(ms / HOUR_MS, 'under an hour', 'hours');
   if (days < MONTHS_FROM_DAYS) return about(days, 'about a day', 'days');
   return about(days / DAYS_A_MONTH, 'about a month', 'months');
@@ -69,8 +69,8 @@ export function glideBetween(clock: StoryClock, prev: GlideStop, next: GlideStop
   const source = SOURCE_PRECEDENCE.find((each) => from.source === each || to.source === each) ?? 'stated';
   return {
     tAt(current) {
-      const now = current > s0 && current < s1 ? timeAtSeq(clock, current) : null;
-      return now === null ? bySceneOrder(current) : clampToUnit((now - from.t) / elapsed);
+      const time = current > s0 && current < s1 ? timeAtSeq(clock, current) : null;
+      return time === null ? bySceneOrder(current) : clampToUnit((time - from.t) / elapsed);
     },
     basis: 'story-time',
     source,

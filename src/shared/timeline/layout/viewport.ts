@@ -80,8 +80,8 @@ export const spanShowing = (view: Viewport, arrangement: Arrangement, pos: numbe
 /** The span itself, or as near to it as still has the first or the last event at its edge. */
 export function spanWithEvents([from, to]: Span, arrangement: Arrangement): Span {
   const [first, last] = tickSpan(arrangement);
-  const back = Math.min(0, last - from) + Math.max(0, first - to);
-  return back === 0 ? [from, to] : [from + back, to + back];
+  const shift = Math.min(0, last - from) + Math.max(0, first - to);
+  return shift === 0 ? [from, to] : [from + shift, to + shift];
 }
 
 /** The scroll offset that shows one of these lanes: the present one if it does. */
@@ -96,11 +96,11 @@ export function scrollTopShowing(view: Viewport, arrangement: Arrangement, keys:
 
 /** Of items that rise by position. */
 export function inView<Item extends { pos: number }>(view: Viewport, items: readonly Item[]): Item[] {
-  const before = (x: number) => {
+  const countBefore = (x: number) => {
     const pos = positionAt(view, x);
     return countLeading(items.length, (index) => (items[index] as Item).pos < pos);
   };
-  return items.slice(before(MARGIN.left - OVERHANG), before(view.width - MARGIN.right + OVERHANG));
+  return items.slice(countBefore(MARGIN.left - OVERHANG), countBefore(view.width - MARGIN.right + OVERHANG));
 }
 
 /** Each with the height of its centre line. */

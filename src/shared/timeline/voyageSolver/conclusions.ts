@@ -19,13 +19,13 @@ export function solveLegTime(reading: LegReading): LegTimeSolution {
   const { leg, distanceKm, belowFloor } = reading;
   if (distanceKm === null) return refused('No distance, so no elapsed time can be computed.');
   if (belowFloor) return refused(`Below the ${MIN_LEG_KM} km floor — no rate is reported for this leg.`);
-  const [left, arrived] = [parseAnchor(leg.fromAnchor), parseAnchor(leg.toAnchor)];
-  if (left !== null && arrived !== null) {
+  const [departure, arrival] = [parseAnchor(leg.fromAnchor), parseAnchor(leg.toAnchor)];
+  if (departure !== null && arrival !== null) {
     return refused(
       'Both ends already carry a stated date. This leg is over-determined — its readings are compared, not replaced.',
     );
   }
-  const datedEnd = left ?? arrived;
+  const datedEnd = departure ?? arrival;
   if (datedEnd === null) {
     return refused(
       leg.fromAnchor || leg.toAnchor
@@ -38,7 +38,7 @@ export function solveLegTime(reading: LegReading): LegTimeSolution {
   const solved = solveTriangle({ distanceKm, rateKmh: basis.kmh });
   if (!solved.ok) return solved;
   const { hours } = solved;
-  const target = left === null ? 'from' : 'to';
+  const target = departure === null ? 'from' : 'to';
   const timeAnchor = toIsoDay(datedEnd + (target === 'to' ? hours : -hours) * HOUR_MS);
   if (timeAnchor === null) return refused('The missing date of this leg lies beyond the end of the calendar.');
   return { ok: true, target, eventId: leg[`${target}EventId`], timeAnchor, hours, basis };

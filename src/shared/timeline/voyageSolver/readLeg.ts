@@ -137,8 +137,8 @@ export function readLeg(
   { stated = null, vesselTypeWord = null }: { stated?: StatedRate | null; vesselTypeWord?: string | null } = {},
 ): LegReading {
   const distance = measureDistance(leg);
-  const [left, arrived] = [parseAnchor(leg.fromAnchor), parseAnchor(leg.toAnchor)];
-  const hours = left === null || arrived === null ? null : (arrived - left) / HOUR_MS;
+  const [departure, arrival] = [parseAnchor(leg.fromAnchor), parseAnchor(leg.toAnchor)];
+  const hours = departure === null || arrival === null ? null : (arrival - departure) / HOUR_MS;
   const reading = {
     leg,
     typeWord: vesselTypeWord,

@@ -90,14 +90,14 @@ function mintCast(
 /** Answers the id of the scene as it happens among the new variants. */
 function castSceneVariant(
   scene: StoryEvent,
-  earlier: VariantMint | null,
+  oldMint: VariantMint | null,
   variants: readonly NewVariant[],
   actor: BibleActor,
 ): string {
   const stillStands =
-    earlier && getEvent(earlier.variantEventId) && listEventVariants(earlier.variantEventId).includes(scene.id);
+    oldMint && getEvent(oldMint.variantEventId) && listEventVariants(oldMint.variantEventId).includes(scene.id);
   const id = stillStands
-    ? earlier.variantEventId
+    ? oldMint.variantEventId
     : createEventVariant(scene.id, { variantLabel: 'the convergence', copyParticipants: false }, actor).id;
   updateEvent(id, {
     participants: variants.map(({ kind, ref }) => ({
@@ -127,16 +127,16 @@ export function mintConvergence(
     );
   }
   return inTransaction(() => {
-    const earlier = getMintByEvent(sourceEventId);
+    const oldMint = getMintByEvent(sourceEventId);
     const { cast, leftOut } = castOf(scene);
     const [verdict, convergences] = [mintCanonVerdict(cast), detectConvergences(cast)];
     const { inCanon, why: canonWhy } = verdict;
     const { minted, reused, skipped, declined } = mintCast(scene, cast, { copyFields, inCanon }, actor, create);
     const variants = [...minted, ...reused];
     const ids = {
-      mintId: earlier?.mintId ?? randomUUID(),
+      mintId: oldMint?.mintId ?? randomUUID(),
       sourceEventId,
-      variantEventId: castSceneVariant(scene, earlier, variants, actor),
+      variantEventId: castSceneVariant(scene, oldMint, variants, actor),
     };
     const label = composeConvergenceLabel('', scene.title, scene.id);
     upsertMint({ ...ids, minted: variants, inCanon, canonWhy, label, actor });

@@ -36,9 +36,9 @@ function whyKept({ kind, ref }: Participant): string | null {
   if (hasAbsorbedAnother(kind, ref)) {
     return 'kept: another record has been merged with it since it was minted, so it is more than what this convergence made.';
   }
-  const added = listFactsForSubject(kind, ref).filter((fact) => !isCopiedFact(fact)).length;
-  return added > 0
-    ? `kept: this variant has been edited since it was minted (${counted(added, 'fact')} this convergence did not write). Undoing would destroy your work; delete it by hand if that is what you want.`
+  const newFactCount = listFactsForSubject(kind, ref).filter((fact) => !isCopiedFact(fact)).length;
+  return newFactCount > 0
+    ? `kept: this variant has been edited since it was minted (${counted(newFactCount, 'fact')} this convergence did not write). Undoing would destroy your work; delete it by hand if that is what you want.`
     : null;
 }
 
@@ -60,9 +60,9 @@ const isWrittenByAuthor = (sceneId: string): boolean =>
   listEventHistory(sceneId).some(({ who, act }) => who === 'author' && HER_CHANGES.has(act));
 
 /** A scene that stays is told of the originals again, whose variants go. They are written as they are: one may be gone. */
-function recast({ id, participants }: StoryEvent, gone: readonly MintedRecord[]): void {
+function recast({ id, participants }: StoryEvent, removedVariants: readonly MintedRecord[]): void {
   const originals = new Map(
-    gone.map(({ kind, ref, sourceRef }) => [
+    removedVariants.map(({ kind, ref, sourceRef }) => [
       participantKey({ entityKind: participantKindOf(kind), entityRef: ref }),
       sourceRef,
     ]),
@@ -87,7 +87,7 @@ export function undoMint(mintId: string): MintUndoReport {
   return inTransaction<MintUndoReport>(() => {
     const retained: MintUndoReport['retained'] = [];
     let linksRemoved = 0;
-    const gone: MintedRecord[] = [];
+    const removedVariants: MintedRecord[] = [];
     for (const record of listMintedRecords(mintId)) {
       const { kind, ref } = record;
       if (!entityRowExists(kind, ref)) continue;
@@ -96,14 +96,14 @@ export function undoMint(mintId: string): MintUndoReport {
         retained.push({ kind, ref, reason });
       } else {
         linksRemoved += removeVariant(record);
-        gone.push(record);
+        removedVariants.push(record);
       }
     }
     const scene = getEvent(mint.variantEventId);
     const isHers = scene !== null && isWrittenByAuthor(scene.id);
     if (scene) deleteToolReason('event', scene.id);
     if (isHers) {
-      recast(scene, gone);
+      recast(scene, removedVariants);
       retained.push({ kind: 'event', ref: scene.title, reason: SCENE_KEPT });
     } else if (scene) {
       linksRemoved += deleteEventAndLinks(scene.id).linksRemoved;
@@ -112,12 +112,12 @@ export function undoMint(mintId: string): MintUndoReport {
     return {
       mintId,
       sourceEventId: mint.sourceEventId,
-      rowsRemoved: gone.length,
+      rowsRemoved: removedVariants.length,
       linksRemoved,
       factsRemoved: 0,
       sceneRemoved: scene !== null && !isHers,
       retained,
-      graphRebuildRequired: gone.length > 0,
+      graphRebuildRequired: removedVariants.length > 0,
     };
   });
 }

@@ -21,14 +21,14 @@ function withMark(label: string, sceneId: string, ref: string): string {
  */
 export function variantLabeller({ id, title }: StoryEvent): (participant: Participant) => string {
   const ofOtherScenes = [...listMintedRefs()].filter(([, { sourceEventId }]) => sourceEventId !== id);
-  const taken = new Set(ofOtherScenes.map(([key]) => key));
+  const takenKeys = new Set(ofOtherScenes.map(([key]) => key));
   return ({ kind, ref }) => {
     const plain = composeConvergenceLabel(ref, title, id);
     const marked = withMark(plain, id, ref);
     const name = composeVariantKey(ref, plain);
     const key = `${kind}:${name}`;
-    if (name === ref || taken.has(key) || entityRowExists(kind, composeVariantKey(ref, marked))) return marked;
-    taken.add(key);
+    if (name === ref || takenKeys.has(key) || entityRowExists(kind, composeVariantKey(ref, marked))) return marked;
+    takenKeys.add(key);
     return plain;
   };
 }

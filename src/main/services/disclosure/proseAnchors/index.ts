@@ -49,7 +49,7 @@ interface Pass {
   resolver?: AnchorResolver;
   options: ProseAnchorOptions;
   report: ProseAnchorReport;
-  told: ToldOrder;
+  toldOrder: ToldOrder;
   /** The text of each document that was needed so far; empty for one that is gone. */
   texts: Map<string, string>;
 }
@@ -93,34 +93,34 @@ function openValue({ texts, report }: Pass, sentence: Sentence): OpenValue | Ski
 }
 
 /** The note is the author's sentence, never a model's words. */
-function writeAnchor(pass: Pass, open: OpenValue, { offset, via }: { offset: number; via: LocatedVia }): void {
-  const { factId, eventKind, document, value: note, reader: readerProfile } = open;
-  const position = pass.told.positionOf(document.id, offset) as DisclosurePosition;
+function writeAnchor(pass: Pass, ask: OpenValue, { offset, via }: { offset: number; via: LocatedVia }): void {
+  const { factId, eventKind, document, value: note, reader: readerProfile } = ask;
+  const position = pass.toldOrder.positionOf(document.id, offset) as DisclosurePosition;
   const row = setDisclosure({ factId, knower: AUDIENCE, eventKind, position, note, readerProfile }, pass.actor);
   countAnchored(pass.report, row, via);
 }
 
-async function anchorByResolver(pass: Pass, resolver: AnchorResolver, open: OpenValue): Promise<void> {
+async function anchorByResolver(pass: Pass, resolver: AnchorResolver, ask: OpenValue): Promise<void> {
   const { report, options } = pass;
-  const outcome = await askResolver(resolver, open);
+  const outcome = await askResolver(resolver, ask);
   report.askedResolver += 1;
-  if (outcome.kind === 'located') writeAnchor(pass, open, outcome);
+  if (outcome.kind === 'located') writeAnchor(pass, ask, outcome);
   else if (outcome.kind === 'absent') {
     countRefusal(report, outcome.refusal);
     options.onRefusal?.(outcome.refusal);
     if (options.counterfactual && options.onCounterfactual && outcome.remainingWindows.length > 0) {
-      options.onCounterfactual(await walkCounterfactual(resolver, open, outcome));
+      options.onCounterfactual(await walkCounterfactual(resolver, ask, outcome));
     }
   } else report[outcome.kind === 'ambiguous' ? 'skippedAmbiguous' : 'skippedNoQuote'] += 1;
-  options.onAsk?.(progressOf(report, open.secretName));
+  options.onAsk?.(progressOf(report, ask.secretName));
 }
 
 /** What the author quotes herself is tried first: it costs no call. */
-async function anchorValue(pass: Pass, open: OpenValue): Promise<void> {
-  const quoted = locateQuotedRun(open.document.id, open.document.content, open.value);
-  if (quoted.found === 'unique') writeAnchor(pass, open, quoted);
-  else if (quoted.found === 'ambiguous') pass.report.skippedAmbiguous += 1;
-  else if (pass.resolver) await anchorByResolver(pass, pass.resolver, open);
+async function anchorValue(pass: Pass, ask: OpenValue): Promise<void> {
+  const place = locateQuotedRun(ask.document.id, ask.document.content, ask.value);
+  if (place.found === 'unique') writeAnchor(pass, ask, place);
+  else if (place.found === 'ambiguous') pass.report.skippedAmbiguous += 1;
+  else if (pass.resolver) await anchorByResolver(pass, pass.resolver, ask);
   else pass.report.skippedNoQuote += 1;
 }
 
@@ -132,16 +132,16 @@ export async function anchorProseDisclosures(
 ): Promise<ProseAnchorReport> {
   const secrets = listSecretProfiles();
   const report = emptyReport(stampOf(resolver, options), secrets.length);
-  const pass: Pass = { actor, resolver, options, report, told: loadToldOrder(), texts: new Map() };
+  const pass: Pass = { actor, resolver, options, report, toldOrder: loadToldOrder(), texts: new Map() };
   for (const secret of secrets) {
     for (const [column, eventKind] of COLUMNS) {
       const value = secret[column].trim();
       if (value === '') continue;
       await letOthersWork();
       report.valuesExamined += 1;
-      const open = openValue(pass, { secretName: secret.name, value, eventKind });
-      if (typeof open === 'string') report[open] += 1;
-      else await anchorValue(pass, open);
+      const askOrSkip = openValue(pass, { secretName: secret.name, value, eventKind });
+      if (typeof askOrSkip === 'string') report[askOrSkip] += 1;
+      else await anchorValue(pass, askOrSkip);
     }
   }
   return report;

@@ -57,10 +57,10 @@ function solveAnchor(child: MapFrame, pairs: readonly AnchorPair[]): Pick<ChildM
     const warning = `no author-vouched globe placements among "${child.name}"’s members — place one of its members on the globe first (a second one determines the scale).`;
     return { fit: null, warnings: [warning] };
   }
-  const [only, second] = pairs;
-  if (only && !second && hasNoScale(child)) {
+  const [firstPair, secondPair] = pairs;
+  if (firstPair && !secondPair && hasNoScale(child)) {
     // As long as the scale isn't known, all of the map lies on one spot: this is it.
-    const [anchorTx, anchorTy] = only.dst;
+    const [anchorTx, anchorTy] = firstPair.dst;
     return { fit: { kind: 'translation', anchor: { ...child, anchorTx, anchorTy }, maxResidual: 0 }, warnings: [] };
   }
   const fit = fitAnchor(child, pairs);
@@ -86,8 +86,8 @@ function buildModel(childFrameId: string): ChildModel {
 function membersUnderBasemap(path: readonly MapFrame[]): Member[] {
   const nested = path.at(-1);
   const membersOf = readMembers();
-  return [...(nested ? collectTree(nested) : [])].flatMap(([id, inside]) => {
-    const chain = [...path, ...inside];
+  return [...(nested ? collectTree(nested) : [])].flatMap(([id, chainInside]) => {
+    const chain = [...path, ...chainInside];
     if (chain.some(hasNoScale)) return [];
     const town = townAround(chain, membersOf);
     return (membersOf.get(id) ?? []).map(({ place, point }) => ({ place, point: resolveToGlobe(chain, point), town }));

@@ -95,10 +95,10 @@ export function townAround(chain: readonly MapFrame[], membersOf: ReadonlyMap<st
   const carriers = [...chain];
   for (let nested = carriers.pop(); nested; nested = carriers.pop()) {
     const { anchorTx, anchorTy, parentFrameId } = nested;
-    const there = (membersOf.get(parentFrameId ?? '') ?? []).flatMap(({ place, point: [frameX, frameY] }) =>
+    const placesAtAnchor = (membersOf.get(parentFrameId ?? '') ?? []).flatMap(({ place, point: [frameX, frameY] }) =>
       frameX === anchorTx && frameY === anchorTy ? [{ ...place, frameX, frameY }] : [],
     );
-    const town = findNestingPlace(nested, there);
+    const town = findNestingPlace(nested, placesAtAnchor);
     const [pair] = town ? vouchedPairs([{ place: town, point: [anchorTx, anchorTy] }]) : [];
     if (pair) return { point: resolveToGlobe(carriers.map(withKnownScale), pair.src), onGlobe: pair.dst };
   }
@@ -205,23 +205,23 @@ export function previewFrameGlobeRegistration(frameId: string): GlobeRegistratio
 
 /** Gives each member the position that its point has under the anchor of its root. To be run in one transaction. */
 export function registerMembers(members: readonly Member[], anchor: FrameAnchor) {
-  const done = { placed: 0, refreshed: 0, lockedSkipped: 0, warnings: [] as string[] };
+  const report = { placed: 0, refreshed: 0, lockedSkipped: 0, warnings: [] as string[] };
   for (const member of members) {
     const { place } = member;
     const action = classify(place);
-    if (action === 'locked') done.lockedSkipped += 1;
+    if (action === 'locked') report.lockedSkipped += 1;
     if (action === 'locked' || action === 'skip') continue;
     const [lon, lat] = globePointOf(member, anchor);
     if (Math.abs(lat) <= 90) {
       setPlaceRegisteredPosition(place.id, lat, wrapLon(lon));
-      done[action === 'place' ? 'placed' : 'refreshed'] += 1;
+      report[action === 'place' ? 'placed' : 'refreshed'] += 1;
     } else {
-      done.warnings.push(
+      report.warnings.push(
         `"${place.name}" resolves off the globe (lat ${lat.toFixed(1)}) — skipped; check the placements/scale`,
       );
     }
   }
-  return done;
+  return report;
 }
 
 /** The members of a nested frame, and of all inside it. */
@@ -241,16 +241,16 @@ export function followOnGlobe(frameId: string): () => string[] {
   if (!isLaidOnGlobe(root, isExactGlobeFold(root))) return () => [];
   /** Of a place on several frames of the tree the one that is reached last decides, as in a registration. */
   const membersByPlace = () => new Map(buildModel(root.id).members.map((member) => [member.place.id, member]));
-  const before = membersByPlace();
+  const membersBefore = membersByPlace();
   return () => {
-    const after = [...membersByPlace().values()];
-    const moved = after.filter(({ place, point: [x, y] }) => {
-      const old = before.get(place.id)?.point;
-      return old && (old[0] !== x || old[1] !== y);
+    const membersAfter = [...membersByPlace().values()];
+    const movedMembers = membersAfter.filter(({ place, point: [x, y] }) => {
+      const pointBefore = membersBefore.get(place.id)?.point;
+      return pointBefore && (pointBefore[0] !== x || pointBefore[1] !== y);
     });
-    const added = after.filter(({ place }) => !before.has(place.id) && isNewImport(place));
-    const { warnings } = registerMembers([...moved.filter(followsItsMap), ...added], root);
-    const staying = vouchedPairs(moved).map(
+    const newMembers = membersAfter.filter(({ place }) => !membersBefore.has(place.id) && isNewImport(place));
+    const { warnings } = registerMembers([...movedMembers.filter(followsItsMap), ...newMembers], root);
+    const staying = vouchedPairs(movedMembers).map(
       ({ place: { name } }) => `"${name}" has moved on this map. On the globe it stays where you put it.`,
     );
     return [...warnings, ...staying];

@@ -61,8 +61,8 @@ function biblePlaceFinder(): (name: string) => FoundPlace {
   );
   return function findOrMintBiblePlace(name) {
     const variantClass = variantClassOf(canonical, name);
-    const known = idOfClass.get(variantClass);
-    if (known !== undefined) return { placeId: known, minted: false };
+    const existingId = idOfClass.get(variantClass);
+    if (existingId !== undefined) return { placeId: existingId, minted: false };
     const location = locationNamed.get(norm(name));
     if (!location) return { reason: 'it is no longer in the bible' };
     const placeId = `authored:place:${randomUUID()}`;
@@ -72,12 +72,12 @@ function biblePlaceFinder(): (name: string) => FoundPlace {
   };
 }
 
-function placeItem(frameId: string, { name, frameX, frameY }: PlacingItem, found: FoundPlace) {
-  if ('reason' in found) return { name, reason: found.reason };
-  const place = getPlaceOnFrame(found.placeId, frameId);
+function placeItem(frameId: string, { name, frameX, frameY }: PlacingItem, target: FoundPlace) {
+  if ('reason' in target) return { name, reason: target.reason };
+  const place = getPlaceOnFrame(target.placeId, frameId);
   if (!place) return { name, reason: 'it is no longer on the map' };
   if (place.frameId !== null) return { name: place.name, reason: 'it is already on this map' };
-  if (placeIntoFrame(place.id, frameId, frameX, frameY)) return { name: place.name, ...found };
+  if (placeIntoFrame(place.id, frameId, frameX, frameY)) return { name: place.name, ...target };
   return { name: place.name, reason: membershipConflict(place.id, frameId) ?? MAP_REFUSED };
 }
 
@@ -90,8 +90,8 @@ export function placeManyOnFrame(frameId: string, items: readonly PlacingItem[])
   const result: PlacingResult = { frameId, placed: [], skipped: [] };
   takingShipsAlong(() => {
     for (const item of items) {
-      const found = item.placeId ? { placeId: item.placeId, minted: false } : findOrMintBiblePlace(item.name);
-      const outcome = placeItem(frameId, item, found);
+      const target = item.placeId ? { placeId: item.placeId, minted: false } : findOrMintBiblePlace(item.name);
+      const outcome = placeItem(frameId, item, target);
       if (outcome.reason === undefined) result.placed.push(outcome);
       else result.skipped.push(outcome);
     }
@@ -104,10 +104,10 @@ export function placeManyOnFrame(frameId: string, items: readonly PlacingItem[])
 /** A place that exists is never moved from here. */
 export const placeBibleLocationOnGlobe = (name: string, lat: number, lon: number): GlobePlacingResult =>
   inTransaction<GlobePlacingResult>(() => {
-    const found = biblePlaceFinder()(name);
-    if ('reason' in found) return { place: null, refused: found.reason };
-    if (!found.minted) return { place: null, refused: 'it is already on the map' };
-    const place = setPlacePosition(found.placeId, lat, lon);
+    const target = biblePlaceFinder()(name);
+    if ('reason' in target) return { place: null, refused: target.reason };
+    if (!target.minted) return { place: null, refused: 'it is already on the map' };
+    const place = setPlacePosition(target.placeId, lat, lon);
     return place ? { place } : { place: null, refused: MAP_REFUSED };
   });
 
@@ -141,15 +141,15 @@ export const movePlaceInFrame = (
   takingShipsAlong(() => {
     const onFrame = joinFrameId ?? frameId ?? getPlace(id)?.frameId;
     const follow = onFrame && getFrame(onFrame) ? followOnGlobe(onFrame) : null;
-    const moved = joinFrameId
+    const place = joinFrameId
       ? placeIntoFrame(id, joinFrameId, frameX, frameY)
       : setPlaceFramePosition(id, frameX, frameY, frameId);
-    if (!moved?.frameId) return null;
+    if (!place?.frameId) return null;
     follow?.();
-    if (!isExactGlobeFold(getFrame(moved.frameId))) return getPlaceOnFrame(id, moved.frameId);
+    if (!isExactGlobeFold(getFrame(place.frameId))) return getPlaceOnFrame(id, place.frameId);
     setPlacePosition(id, frameY, frameX);
-    for (const { id: nestedId, anchorTx, anchorTy } of listChildFrames(moved.frameId)) {
+    for (const { id: nestedId, anchorTx, anchorTy } of listChildFrames(place.frameId)) {
       if (anchorTx === frameX && anchorTy === frameY) fanOut(nestedId);
     }
-    return getPlaceOnFrame(id, moved.frameId);
+    return getPlaceOnFrame(id, place.frameId);
   });

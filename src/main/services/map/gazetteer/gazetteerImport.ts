@@ -10,9 +10,9 @@ import { inRegistryTransaction } from '../../../db/registry';
 import { type PlaceList, parseCsv, parseGeoJson } from './placeLists';
 
 function idRefusal(id: string): string | null {
-  const taken = getAttributedSource(id);
-  if (taken?.origin !== 'bundled') return null;
-  return `"${id}" is the id of a list that ships with Taleweft (${taken.title}) and cannot be replaced by an import. Choose a different id.`;
+  const source = getAttributedSource(id);
+  if (source?.origin !== 'bundled') return null;
+  return `"${id}" is the id of a list that ships with Taleweft (${source.title}) and cannot be replaced by an import. Choose a different id.`;
 }
 
 function licenceRefusal(spdx: string): string | null {
@@ -56,21 +56,21 @@ function whyUnusable({ entries, skipped }: PlaceList): string | null {
 /** Adds a list, or replaces the imported one of that id. Whatever doesn't end as "imported" has written nothing. */
 export async function importGazetteerList(request: GazetteerImportRequest): Promise<GazetteerImportOutcome> {
   const [id, licenceSpdx] = [request.id.trim(), request.licenceSpdx.trim()];
-  const failed = { outcome: 'failed', sourceId: request.id, entries: 0, skipped: 0 } as const;
+  const failure = { outcome: 'failed', sourceId: request.id, entries: 0, skipped: 0 } as const;
   if (id === '')
-    return { ...failed, reason: 'This list needs a short id so its credit can be attached to its entries.' };
+    return { ...failure, reason: 'This list needs a short id so its credit can be attached to its entries.' };
   const refusal = idRefusal(id) ?? licenceRefusal(licenceSpdx);
-  if (refusal) return { ...failed, outcome: 'refused', reason: refusal };
+  if (refusal) return { ...failure, outcome: 'refused', reason: refusal };
 
   const list = await readList(request.filePath);
-  if ('problem' in list) return { ...failed, reason: list.problem };
+  if ('problem' in list) return { ...failure, reason: list.problem };
   const reason = whyUnusable(list);
-  if (reason) return { ...failed, sourceId: id, skipped: list.skipped, reason };
+  if (reason) return { ...failure, sourceId: id, skipped: list.skipped, reason };
 
   const title = request.title.trim() || id;
-  const { written } = inRegistryTransaction(() => {
+  const { written: entryCount } = inRegistryTransaction(() => {
     upsertAttributedSource({ ...request, id, title, licenceSpdx, role: 'gazetteer', origin: 'imported' });
     return replaceGazetteerEntries(id, list.entries);
   });
-  return { outcome: 'imported', sourceId: id, entries: written, skipped: list.skipped };
+  return { outcome: 'imported', sourceId: id, entries: entryCount, skipped: list.skipped };
 }

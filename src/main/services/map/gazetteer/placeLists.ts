@@ -17,10 +17,10 @@ const MOST_ROWS = 250_000;
 const isUsable = (row: Row | null): row is GazetteerEntryInput =>
   !!row?.name && row.lat !== null && row.lon !== null && Math.abs(row.lat) <= 90 && Math.abs(row.lon) <= 180;
 
-function readRows<Given>(given: readonly Given[], read: (given: Given, fallbackId: string) => Row | null): PlaceList {
-  if (given.length > MOST_ROWS) throw new Error(`it has ${given.length} rows, and a list can hold ${MOST_ROWS}`);
-  const entries = given.map((row, index) => read(row, `row:${index + 1}`)).filter(isUsable);
-  return { entries, skipped: given.length - entries.length };
+function readRows<Given>(rows: readonly Given[], readRow: (row: Given, fallbackId: string) => Row | null): PlaceList {
+  if (rows.length > MOST_ROWS) throw new Error(`it has ${rows.length} rows, and a list can hold ${MOST_ROWS}`);
+  const entries = rows.map((row, index) => readRow(row, `row:${index + 1}`)).filter(isUsable);
+  return { entries, skipped: rows.length - entries.length };
 }
 
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
@@ -33,16 +33,16 @@ function readFeature(feature: unknown, fallbackId: string): Row | null {
   const { type, coordinates } = asRecord(geometry);
   if (type !== 'Point') return null;
   const [lon, lat] = asList(coordinates);
-  const said = asRecord(properties);
+  const fields = asRecord(properties);
   return {
     extId: firstText(id) || fallbackId,
-    name: firstText(said.name, said.NAME).trim(),
-    classRaw: firstText(said.featurecla, said.class, said.kind),
-    country: firstText(said.country, said.adm0name),
-    region: firstText(said.region, said.adm1name),
+    name: firstText(fields.name, fields.NAME).trim(),
+    classRaw: firstText(fields.featurecla, fields.class, fields.kind),
+    country: firstText(fields.country, fields.adm0name),
+    region: firstText(fields.region, fields.adm1name),
     lat: firstNumber(lat),
     lon: firstNumber(lon),
-    popMax: firstNumber(said.popMax, said.pop_max),
+    popMax: firstNumber(fields.popMax, fields.pop_max),
   };
 }
 

@@ -38,9 +38,9 @@ const collectiveId = (name: string): string => `collective:${name}`;
 const groupName = (members: readonly string[]): string => members.join(' + ');
 
 /** A rename reaches the members of an approved proposal but not its source, so they say which proposal it is now. */
-function currentIdOf(written: readonly FrameMembership[]): string {
-  const id = written[0]?.source.slice(sourceOf('').length) ?? '';
-  const members = [...new Set(written.map(({ subjectRef }) => subjectRef))].sort();
+function currentIdOf(memberships: readonly FrameMembership[]): string {
+  const id = memberships[0]?.source.slice(sourceOf('').length) ?? '';
+  const members = [...new Set(memberships.map(({ subjectRef }) => subjectRef))].sort();
   if (!id.startsWith(coTravelId([]))) return collectiveId(members[0] ?? '');
   const approvedWith = `|${id.slice(coTravelId([]).length)}|`;
   return members.every((member) => approvedWith.includes(`|${member}|`)) ? id : coTravelId(members);
@@ -48,8 +48,8 @@ function currentIdOf(written: readonly FrameMembership[]): string {
 
 /** The memberships of each approved proposal, by its id. */
 function readApprovals(): Map<string, FrameMembership[]> {
-  const proposed = listMemberships().filter(({ source }) => source.startsWith(sourceOf('')));
-  const byFrame = groupBy(proposed, ({ frameId }) => frameId);
+  const memberships = listMemberships().filter(({ source }) => source.startsWith(sourceOf('')));
+  const byFrame = groupBy(memberships, ({ frameId }) => frameId);
   return new Map(Array.from(byFrame.values(), (written) => [currentIdOf(written), written]));
 }
 
@@ -89,10 +89,11 @@ function readBook(): BookReading {
 }
 
 function stateOf(id: string, book: BookReading): Pick<CarrierProposal, 'id' | 'state' | 'approvedAs' | 'frameId'> {
-  const written = book.approvals.get(id) ?? [];
-  if (!written[0]) return { id, state: book.dismissed.has(id) ? 'dismissed' : 'open', approvedAs: null, frameId: null };
-  const approvedAs = written.some(({ relation }) => relation === DRIVES_RELATION) ? 'mount' : 'group';
-  return { id, state: 'approved', approvedAs, frameId: written[0].frameId };
+  const memberships = book.approvals.get(id) ?? [];
+  if (!memberships[0])
+    return { id, state: book.dismissed.has(id) ? 'dismissed' : 'open', approvedAs: null, frameId: null };
+  const approvedAs = memberships.some(({ relation }) => relation === DRIVES_RELATION) ? 'mount' : 'group';
+  return { id, state: 'approved', approvedAs, frameId: memberships[0].frameId };
 }
 
 const extentOf = (eventIds: readonly string[], { scenes }: BookReading) => ({
@@ -138,10 +139,10 @@ const refProposals = (book: BookReading): CarrierProposal[] =>
       }),
     )
     .sort(
-      (one, other) =>
-        Number(other.looksCollective) - Number(one.looksCollective) ||
-        other.sceneCount - one.sceneCount ||
-        inNameOrder(one.name, other.name),
+      (proposal, otherProposal) =>
+        Number(otherProposal.looksCollective) - Number(proposal.looksCollective) ||
+        otherProposal.sceneCount - proposal.sceneCount ||
+        inNameOrder(proposal.name, otherProposal.name),
     );
 
 export function assembleCarrierProposals(): CarrierProposalReport {
@@ -168,8 +169,8 @@ function writeCarrier(proposal: CarrierProposal, shape: CarrierShape): string {
   inTransaction(() => {
     upsertFrame({ id: frameId, name: proposal.name, frameKind: shape === 'mount' ? 'vessel' : 'group' });
     for (const subjectRef of proposal.members) {
-      const written = assertMembership({ ...stay, subjectKind: 'character', subjectRef });
-      if (!written.ok) throw new Error(written.reason);
+      const result = assertMembership({ ...stay, subjectKind: 'character', subjectRef });
+      if (!result.ok) throw new Error(result.reason);
     }
   });
   return frameId;
@@ -215,9 +216,9 @@ export function approveCarrierProposals(approvals: readonly CarrierApproval[]): 
 
 export const undoCarrierProposal = (id: string): CarrierUndoResult =>
   inTransaction(() => {
-    const [approved] = readApprovals().get(id) ?? [];
-    const frameIds = retractMembershipsOf(approved?.source ?? sourceOf(id), approved?.frameId);
-    const frameId = approved?.frameId ?? frameIds[0];
+    const [membership] = readApprovals().get(id) ?? [];
+    const frameIds = retractMembershipsOf(membership?.source ?? sourceOf(id), membership?.frameId);
+    const frameId = membership?.frameId ?? frameIds[0];
     if (frameId === undefined) {
       const sentence = 'That proposal is not approved, so there is nothing to undo.';
       return { ok: false, sentence, edgesRemoved: 0, frameDeleted: false };

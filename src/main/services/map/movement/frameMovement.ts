@@ -15,8 +15,8 @@ const planesOfBook = new WeakMap<Book, Map<string, FramePlane>>();
 /** Fails for a map that isn't there. It is measured once for each reading of the book. */
 export function readPlane(frameId: string, book: Book): FramePlane {
   const planes = planesOfBook.get(book) ?? new Map<string, FramePlane>();
-  const known = planes.get(frameId);
-  if (known) return known;
+  const cachedPlane = planes.get(frameId);
+  if (cachedPlane) return cachedPlane;
   const members = book.places.flatMap((place) =>
     place.frames.filter((ref) => ref.frameId === frameId).map((ref) => ({ ...place, ...ref })),
   );

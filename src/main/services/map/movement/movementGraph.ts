@@ -65,13 +65,13 @@ export type Book = ReturnType<typeof readBook>;
 export function* presencesIn({ places, linkedGroups, lens, ...book }: Book): Steps<CarriedJoin> {
   const join = joinPresences(book.events, places, linkedGroups);
   yield;
-  const carried = yield* foldCarriers({
+  const carriedJoin = yield* foldCarriers({
     ...book,
     join,
     placeById: new Map(places.map((place) => [place.id, place])),
     vesselPlaceIdAt: (frameId, seqIndex) => waypointAt(lens.voyages.get(frameId) ?? [], seqIndex)?.placeId ?? null,
   });
-  return { ...carried, presences: yield* markAsides(carried.presences, book.whatIfs) };
+  return { ...carriedJoin, presences: yield* markAsides(carriedJoin.presences, book.whatIfs) };
 }
 
 export function* storyMovementIn(book: Book): Steps<StoryMovement> {

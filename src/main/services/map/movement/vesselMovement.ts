@@ -56,8 +56,8 @@ export function openVesselLens(): VesselLens {
   const voyages = listAllVesselWaypoints();
   const lens: VesselLens = { active: voyages.size > 0, membership: new Map(), carriers: new Map(), voyages };
   for (const id of frames.keys()) {
-    const around = chainOf(id, (wanted) => frames.get(wanted)).filter(isVessel);
-    const [vessel, carrier] = around.reverse();
+    const vessels = chainOf(id, (wanted) => frames.get(wanted)).filter(isVessel);
+    const [vessel, carrier] = vessels.reverse();
     if (!vessel) continue;
     for (const placeId of listPlaceIdsInFrame(id)) lens.membership.set(placeId, refTo(vessel));
     if (carrier) lens.carriers.set(vessel.id, carrier.id);
@@ -84,10 +84,10 @@ export function vesselCoordsAt(seqIndex: number): Map<string, { lat: number; lon
  * only about the vessel's own. What is aboard another vessel inside it is left to that one.
  */
 function listPlaceIdsAboard(vesselId: string): string[] {
-  const own = new Set(listPlaceIdsInFrame(vesselId));
+  const ids = new Set(listPlaceIdsInFrame(vesselId));
   return [...openVesselLens().membership].flatMap(([placeId, { frameId }]) => {
     const place = frameId === vesselId && getPlace(placeId);
-    return place && (own.has(placeId) || !isOnGlobe(place) || place.positionSource === 'registered') ? [placeId] : [];
+    return place && (ids.has(placeId) || !isOnGlobe(place) || place.positionSource === 'registered') ? [placeId] : [];
   });
 }
 
@@ -134,8 +134,8 @@ function lastSpots(): Map<string, string> {
   const sailing = [...listAllVesselWaypoints()].filter(([, voyage]) => voyage.length > 0);
   return new Map(
     sailing.map(([frameId, voyage]) => {
-      const last = voyage.findLast(isOnGlobe);
-      return [frameId, last ? `${last.lat},${last.lon}` : ''];
+      const lastStop = voyage.findLast(isOnGlobe);
+      return [frameId, lastStop ? `${lastStop.lat},${lastStop.lon}` : ''];
     }),
   );
 }
@@ -146,12 +146,12 @@ function lastSpots(): Map<string, string> {
  */
 export const takingShipsAlong = <Result>(write: () => ReturnType<TransactionJob<Result>>): Result =>
   inTransaction<Result>((() => {
-    const before = lastSpots();
+    const spotsBefore = lastSpots();
     const result = write();
-    const after = lastSpots();
-    for (const frameId of new Set([...before.keys(), ...after.keys()])) {
-      if (!after.has(frameId)) layOnParent(frameId);
-      else if (before.get(frameId) !== after.get(frameId)) applyVesselPositions(frameId);
+    const spotsAfter = lastSpots();
+    for (const frameId of new Set([...spotsBefore.keys(), ...spotsAfter.keys()])) {
+      if (!spotsAfter.has(frameId)) layOnParent(frameId);
+      else if (spotsBefore.get(frameId) !== spotsAfter.get(frameId)) applyVesselPositions(frameId);
     }
     return result;
   }) as TransactionJob<Result>);
@@ -202,10 +202,10 @@ export function changePlaceFrame({ placeId, frameId, frameX, frameY }: FrameAssi
 
 export const setVoyageStop = (input: VesselWaypointInput): WaypointResult =>
   inTransaction(() => {
-    const written = upsertVesselWaypoint(input);
-    if (!written.ok) return { ...written, waypoints: [], applied: null };
+    const result = upsertVesselWaypoint(input);
+    if (!result.ok) return { ...result, waypoints: [], applied: null };
     const applied = applyVesselPositions(input.frameId);
-    return { ...written, waypoints: listVesselWaypoints(input.frameId), applied };
+    return { ...result, waypoints: listVesselWaypoints(input.frameId), applied };
   });
 
 export const removeVoyageStop = (id: string, frameId: string): VoyageAfterChange & { ok: boolean } =>

@@ -61,8 +61,8 @@ function freeId(record: 'place' | 'frame', name: string, holderOf: (id: string) 
 
 function mintPlace({ name, sources, manuscriptMentions }: VesselProposal): string {
   const id = freeId('place', name, getPlace);
-  const named = manuscriptMentions > 0 ? `, named ${manuscriptMentions} times in the manuscript` : '';
-  const description = `A vessel named in this story. Promoted on ${sources.join(' + ')} evidence${named}.`;
+  const mentions = manuscriptMentions > 0 ? `, named ${manuscriptMentions} times in the manuscript` : '';
+  const description = `A vessel named in this story. Promoted on ${sources.join(' + ')} evidence${mentions}.`;
   upsertPlace({ id, name, placeKind: 'other', positionSource: 'manual', description });
   return id;
 }
@@ -73,13 +73,13 @@ function mintFrame(name: string): string {
   return id;
 }
 
-function promotedSentence({ name, placeRow, reachablePorts: ports }: VesselProposal, linked: number): string {
+function promotedSentence({ name, placeRow, reachablePorts: ports }: VesselProposal, linkedMentions: number): string {
   const verb = ports.length > 3 ? 'and others are' : 'are';
   const onTheMap = ports.length > 0 ? ` — ${ports.slice(0, 3).join(', ')} ${verb} already on the map` : '';
   return [
     `${name} is now a vessel.`,
     !placeRow && 'It had no place of its own, so one was created for it.',
-    linked > 0 && `${counted(linked, 'mention')} of it in your scenes now point at it.`,
+    linkedMentions > 0 && `${counted(linkedMentions, 'mention')} of it in your scenes now point at it.`,
     `Record where it is at each scene and it will carry everyone aboard it${onTheMap}.`,
   ]
     .filter(Boolean)
@@ -104,8 +104,8 @@ function promote(proposal: VesselProposal): VesselPromotion {
 
 export function promoteVessels(names: readonly string[]): VesselPromotionReport {
   const ticked = new Set(names.map(norm));
-  const chosen = assembleVesselProposals().proposals.filter(({ name }) => ticked.has(norm(name)));
-  const promoted = inTransaction(() => chosen.map(promote));
+  const proposals = assembleVesselProposals().proposals.filter(({ name }) => ticked.has(norm(name)));
+  const promoted = inTransaction(() => proposals.map(promote));
   if (promoted.length === 0) return { promoted, sentence: 'Nothing was ticked, so nothing changed.' };
   const ready = promoted.filter(({ ok }) => ok).length;
   const refused = promoted.length - ready;

@@ -37,8 +37,8 @@ interface TravelClues {
 function scanTravelClues(text: string): TravelClues {
   const prose = indexCodePoints(text);
   const rates = scanRateClues(prose).map(({ value, charStart, charEnd }) => {
-    const around = sliceByCodepoint(prose, charStart - QUOTE_CONTEXT, charEnd + QUOTE_CONTEXT);
-    return { ...value, charStart, charEnd, quote: around.replace(/\s+/g, ' ').trim() };
+    const context = sliceByCodepoint(prose, charStart - QUOTE_CONTEXT, charEnd + QUOTE_CONTEXT);
+    return { ...value, charStart, charEnd, quote: context.replace(/\s+/g, ' ').trim() };
   });
   const crafts = Array.from(text.matchAll(TYPE_MENTION), ({ 0: mention, 1: typeWord = '', index }) => ({
     typeWord: typeWord.toLowerCase(),

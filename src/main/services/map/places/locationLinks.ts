@@ -68,11 +68,11 @@ export const linkLocationRef = (ref: string, placeName: string): LinkResult =>
 
 export function unlinkLocationRef(ref: string, placeName: string): { ok: true } {
   const links = listVariantLinks('location').map(({ refA, refB }) => {
-    return { refA: norm(refA), refB: norm(refB), stored: [refA, refB] as const };
+    return { refA: norm(refA), refB: norm(refB), storedRefs: [refA, refB] as const };
   });
   inTransaction(() => {
-    for (const { stored } of linksLeadingTo(links, norm(ref), norm(placeName)))
-      deleteVariantLink('location', ...stored);
+    for (const { storedRefs } of linksLeadingTo(links, norm(ref), norm(placeName)))
+      deleteVariantLink('location', ...storedRefs);
   });
   return { ok: true };
 }

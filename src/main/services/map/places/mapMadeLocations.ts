@@ -65,11 +65,11 @@ export function createMapLocationRows(
 export const promoteMapPlaces = (graph: GraphClient, names: readonly string[]): Promise<PlacePromotion> =>
   createdWrite(['location'], 'map', () => {
     const mapOnly = new Set(listMapOnlyPlaces().map(({ name }) => name));
-    const asked = [...new Set(names.map((name) => name.trim()))];
-    const promoted = asked.filter((name) => mapOnly.has(name));
+    const uniqueNames = [...new Set(names.map((name) => name.trim()))];
+    const promoted = uniqueNames.filter((name) => mapOnly.has(name));
     for (const name of promoted) createLocationRows(graph, blankLocation(name));
     const reason = 'The bible already has this place, or it is no longer on the map.';
-    return { promoted, skipped: asked.filter((name) => !mapOnly.has(name)).map((name) => ({ name, reason })) };
+    return { promoted, skipped: uniqueNames.filter((name) => !mapOnly.has(name)).map((name) => ({ name, reason })) };
   });
 
 /** A location that wasn't made on the map keeps its own standing in the bible. */

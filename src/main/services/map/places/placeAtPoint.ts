@@ -52,9 +52,9 @@ function refuseParent({ name, parentName }: PlaceAtPointInput): string | null {
 /** The name may be linked to one that is on the map. */
 function refuseOtherName({ name, frameId }: PlaceAtPointInput): string | null {
   const canonical = readCanonicalNames();
-  const same = listPlaces().find((place) => variantClassOf(canonical, place.name) === variantClassOf(canonical, name));
-  if (!same) return null;
-  const isHere = typeof frameId === 'string' && isOnFrame(same, frameId);
+  const twin = listPlaces().find((place) => variantClassOf(canonical, place.name) === variantClassOf(canonical, name));
+  if (!twin) return null;
+  const isHere = typeof frameId === 'string' && isOnFrame(twin, frameId);
   return `“${name.trim()}” was not created: ${isHere ? 'it is already on this map' : 'it is already on the map'}.`;
 }
 
@@ -86,7 +86,7 @@ export const createPlaceAtPoint = (graph: GraphClient, input: PlaceAtPointInput)
 /** What depends on a place, in short sentences. */
 function pointersTo(name: string): string[] {
   const parents = readContainment().edges.filter(({ parentKind }) => parentKind === 'location');
-  const sources: [names: string[], one: string, many: string][] = [
+  const sources: [names: string[], singular: string, plural: string][] = [
     [listEventSettings(), 'event takes place here', 'events take place here'],
     [listSceneSettings().map(({ setting }) => setting), 'scene is set here', 'scenes are set here'],
     [
@@ -96,9 +96,9 @@ function pointersTo(name: string): string[] {
     ],
     [parents.map(({ parentRef }) => parentRef), 'place is inside it', 'places are inside it'],
   ];
-  return sources.flatMap(([names, one, many]) => {
+  return sources.flatMap(([names, singular, plural]) => {
     const count = names.filter((other) => norm(other) === norm(name)).length;
-    return count === 0 ? [] : `${count} ${count === 1 ? one : many}`;
+    return count === 0 ? [] : `${count} ${count === 1 ? singular : plural}`;
   });
 }
 

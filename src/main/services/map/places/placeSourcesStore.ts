@@ -46,33 +46,33 @@ async function refresh(): Promise<{ computed: number; written: number; removed: 
   }
   await pause();
   // Whatever is written to the map from here on asks for a refresh of its own.
-  const wanted = explainPositions().map(sourceOf);
+  const sourcesNow = explainPositions().map(sourceOf);
   await pause();
-  const stored = new Map(listPlaceSources().map((source) => [source.placeName, source]));
-  const changed = wanted.filter((source) => !same(source, stored.get(source.placeName)));
-  for (const { placeName } of wanted) stored.delete(placeName);
-  if (stored.size > 0) deletePlaceSources([...stored.keys()]);
-  for (const sources of inGroupsOf(changed, ROWS_AT_ONCE)) {
+  const storedSources = new Map(listPlaceSources().map((source) => [source.placeName, source]));
+  const changedSources = sourcesNow.filter((source) => !same(source, storedSources.get(source.placeName)));
+  for (const { placeName } of sourcesNow) storedSources.delete(placeName);
+  if (storedSources.size > 0) deletePlaceSources([...storedSources.keys()]);
+  for (const sources of inGroupsOf(changedSources, ROWS_AT_ONCE)) {
     await pause();
     inTransaction(() => sources.forEach(upsertPlaceSource));
   }
-  return { computed: wanted.length, written: changed.length, removed: stored.size };
+  return { computed: sourcesNow.length, written: changedSources.length, removed: storedSources.size };
 }
 
 /** Brings `place_sources` in step with the map. Rows that are right stay untouched. */
 export const refreshPlaceSources = () => afterOtherRefreshes(refresh);
 
 /** The series that wait for a refresh, by their paths. */
-const waiting = new Set<string>();
+const waitingSeries = new Set<string>();
 
 /** Asks for one refresh after all writes of this turn. */
 export function schedulePlaceSourcesRefresh(): void {
   const series = currentDatabasePath();
-  if (waiting.has(series)) return;
-  waiting.add(series);
+  if (waitingSeries.has(series)) return;
+  waitingSeries.add(series);
   setImmediate(() => {
     afterOtherRefreshes(async () => {
-      waiting.delete(series);
+      waitingSeries.delete(series);
       // On a connection of its own: that of a pinned write is closed by now.
       if (isIsolatable(series) ? existsSync(series) : hasSeries()) await runInSeriesContext(series, refresh);
     }).catch((failure) => console.error(`place_sources refresh failed — ${messageOf(failure)}`));

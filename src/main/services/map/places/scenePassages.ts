@@ -18,7 +18,7 @@ const unresolved = (
   sceneName: string | null = null,
   documentTitle: string | null = null,
 ) => ({
-  found: { sceneName, documentTitle, resolved: false, unresolvedReason },
+  source: { sceneName, documentTitle, resolved: false, unresolvedReason },
   span: null,
 });
 
@@ -33,11 +33,11 @@ function locate({ name, documentId, charStart: start, charEnd: end }: PlacedScen
   if (!document) return unresolved('The source document this scene came from is no longer in the series.', name);
   const text = indexFor(documentId, document.content).content;
   if (start < 0 || end > text.length || start >= end) {
-    const changed = 'The source text has changed since this scene was read, so the recorded span no longer fits it.';
-    return unresolved(changed, name, titleWithDraft(document));
+    const reason = 'The source text has changed since this scene was read, so the recorded span no longer fits it.';
+    return unresolved(reason, name, titleWithDraft(document));
   }
-  const found = { sceneName: name, documentTitle: titleWithDraft(document), resolved: true, unresolvedReason: '' };
-  return { found, span: { documentId, text, start, end } };
+  const source = { sceneName: name, documentTitle: titleWithDraft(document), resolved: true, unresolvedReason: '' };
+  return { source, span: { documentId, text, start, end } };
 }
 
 /** The first scene that is set with these words. */
@@ -45,11 +45,11 @@ export function resolveSceneContext(ref: string): SceneContext {
   const words = norm(ref);
   const scenes = words === '' ? [] : listSceneSettings().filter(({ setting }) => norm(setting) === words);
   const scene = scenes[0] && getPlacedSceneProfile(scenes[0].name);
-  const { found, span } = scene
+  const { source, span } = scene
     ? locate(scene)
     : unresolved(words === '' ? 'No sentence to look up.' : 'No scene in this series is set with those words.');
   const passage = span ? sliceByCodepoint(span.text, span.start, span.end) : '';
-  return { ref, ...found, passage, sceneCount: scenes.length };
+  return { ref, ...source, passage, sceneCount: scenes.length };
 }
 
 function locateEvent(eventId: string) {
@@ -63,15 +63,15 @@ function locateEvent(eventId: string) {
 
 /** An event's scene with some text around it, and where in the scene the mover is named. */
 export function resolveScenePassage(eventId: string, entityRef: string): ScenePassage {
-  const { found, span } = locateEvent(eventId);
-  if (!span) return { eventId, ...found, contextText: '', spanStartInContext: 0, spanEndInContext: 0, nameHits: [] };
+  const { source, span } = locateEvent(eventId);
+  if (!span) return { eventId, ...source, contextText: '', spanStartInContext: 0, spanEndInContext: 0, nameHits: [] };
   const { documentId, text, start, end } = span;
   const { contextStart, contextEnd } = expandToReadingWindow(documentId, text.text, start, end);
   const scene = sliceByCodepoint(text, start, end);
   const lead = sliceByCodepoint(text, contextStart, start).length;
   return {
     eventId,
-    ...found,
+    ...source,
     contextText: sliceByCodepoint(text, contextStart, contextEnd),
     spanStartInContext: lead,
     spanEndInContext: lead + scene.length,

@@ -17,17 +17,17 @@ export async function proposeImportAlignments(
   candidateNames: readonly string[],
   aligner: PlaceNameAligner,
 ): Promise<AlignmentProposal[] | PartialAlignments> {
-  const known = storyPlaces();
-  const unmatched = [...new Set(candidateNames)].filter((name) => !known.has(name));
-  if (unmatched.length === 0 || known.size === 0) return [];
+  const ownPlaces = storyPlaces();
+  const unmatched = [...new Set(candidateNames)].filter((name) => !ownPlaces.has(name));
+  if (unmatched.length === 0 || ownPlaces.size === 0) return [];
   const answered: AlignmentProposal[] = [];
   try {
     return await aligner.align(
       unmatched,
-      [...known.keys()],
+      [...ownPlaces.keys()],
       (some) => answered.push(...some),
-      (unanswered, asked) => {
-        throw new Error(`No usable answer came to ${unanswered} of ${asked} request(s).`);
+      (unanswered, requests) => {
+        throw new Error(`No usable answer came to ${unanswered} of ${requests} request(s).`);
       },
     );
   } catch (failure) {

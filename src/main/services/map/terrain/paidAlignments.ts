@@ -19,10 +19,10 @@ const answeredFor = new Map<string, Answered>();
 /** A name without a match may stand for a place that is new since. */
 function answersAmong(places: ReadonlySet<string>): Answered['byImportName'] {
   const path = currentDatabasePath();
-  const before = answeredFor.get(path);
-  const hasNewPlace = [...places].some((place) => !before?.places.has(place));
+  const earlierAnswers = answeredFor.get(path);
+  const hasNewPlace = [...places].some((place) => !earlierAnswers?.places.has(place));
   const stillHolds = ([, place]: [string, string | null]): boolean => (place ? places.has(place) : !hasNewPlace);
-  const byImportName = new Map([...(before?.byImportName ?? [])].filter(stillHolds));
+  const byImportName = new Map([...(earlierAnswers?.byImportName ?? [])].filter(stillHolds));
   answeredFor.set(path, { places, byImportName });
   return byImportName;
 }
@@ -42,14 +42,14 @@ async function alignRest(
       return bibleName ? { importName, bibleName } : [];
     });
   }
-  const rest = names.filter((name) => places.size > 0 && !places.has(name) && !answers.has(name));
-  if (rest.length === 0) return proposals();
-  const aligner = await chooseAligner(rest.length);
+  const openNames = names.filter((name) => places.size > 0 && !places.has(name) && !answers.has(name));
+  if (openNames.length === 0) return proposals();
+  const aligner = await chooseAligner(openNames.length);
   if (!aligner) return null;
 
-  const answer = await proposeImportAlignments(rest, aligner);
+  const answer = await proposeImportAlignments(openNames, aligner);
   const isWhole = Array.isArray(answer);
-  if (isWhole) for (const name of rest) answers.set(name, null);
+  if (isWhole) for (const name of openNames) answers.set(name, null);
   for (const { importName, bibleName } of isWhole ? answer : answer.proposals) {
     answers.set(importName, places.get(bibleName) ?? null);
   }

@@ -25,20 +25,20 @@ const FULL_SAVE =
 
 type Named = Pick<LoadedSourceFile, 'fileName' | 'layer'>;
 
-async function loadDrawing(named: Named, text: string): Promise<Loading> {
+async function loadDrawing(names: Named, text: string): Promise<Loading> {
   const { features, warnings, layers } = await finishInSlices(normalizeSvgMap(text));
   if (features.length === 0) return { warnings: [`: no importable geography found — ${warnings[0] ?? 'skipped'}`] };
   return {
-    source: { file: { ...named, kind: 'svg', svgLayers: layers }, content: text },
+    source: { file: { ...names, kind: 'svg', svgLayers: layers }, content: text },
     warnings: firstWarnings(warnings).map((warning) => `: ${warning}`),
   };
 }
 
-function loadLayer(named: Named, text: string): Loading {
+function loadLayer(names: Named, text: string): Loading {
   try {
     const content: unknown = JSON.parse(text);
     if (['pack', 'grid', 'info'].every((member) => member in asRecord(content))) return { warnings: [FULL_SAVE] };
-    return { source: { file: { ...named, kind: 'geojson' }, content }, warnings: [] };
+    return { source: { file: { ...names, kind: 'geojson' }, content }, warnings: [] };
   } catch (failure) {
     return { warnings: [`: not valid JSON — skipped (${messageOf(failure)})`] };
   }
@@ -52,9 +52,9 @@ async function loadFile(path: string): Promise<Loading> {
   } catch (failure) {
     return { warnings: [`: could not read — skipped (${messageOf(failure)})`] };
   }
-  const named = { fileName: basename(path), layer: parse(path).name };
-  if (/\.csv$/i.test(path)) return { source: { file: { ...named, kind: 'burgs-csv' }, content: text }, warnings: [] };
-  return /\.svg$/i.test(path) ? loadDrawing(named, text) : loadLayer(named, text);
+  const names = { fileName: basename(path), layer: parse(path).name };
+  if (/\.csv$/i.test(path)) return { source: { file: { ...names, kind: 'burgs-csv' }, content: text }, warnings: [] };
+  return /\.svg$/i.test(path) ? loadDrawing(names, text) : loadLayer(names, text);
 }
 
 /** Of the files that are called the same here, only the last is kept. */
@@ -65,18 +65,18 @@ const titleOf = ({ kind, layer }: LoadedSourceFile): string =>
 function keep(source: Source): string[] {
   const { sources = [], excludedLayers = [] } = terrainSession ?? {};
   const title = titleOf(source.file);
-  const others = sources.filter(({ file }) => titleOf(file) !== title);
-  terrainSession = { sources: [...others, source], excludedLayers };
-  return others.length < sources.length ? [` replaces the previously loaded ${title}`] : [];
+  const otherSources = sources.filter(({ file }) => titleOf(file) !== title);
+  terrainSession = { sources: [...otherSources, source], excludedLayers };
+  return otherSources.length < sources.length ? [` replaces the previously loaded ${title}`] : [];
 }
 
 export async function loadSources(paths: readonly string[]): Promise<LoadedSources> {
-  const all: string[] = [];
+  const lines: string[] = [];
   for (const path of paths) {
     const { source, warnings } = await loadFile(path);
-    for (const warning of [...(source ? keep(source) : []), ...warnings]) all.push(`"${basename(path)}"${warning}`);
+    for (const warning of [...(source ? keep(source) : []), ...warnings]) lines.push(`"${basename(path)}"${warning}`);
   }
-  return { files: terrainSession?.sources.map(({ file }) => file) ?? [], warnings: all };
+  return { files: terrainSession?.sources.map(({ file }) => file) ?? [], warnings: lines };
 }
 
 export function clearSources(): void {

@@ -8,19 +8,19 @@ import { type IdParts, nameKey } from './eventIds';
  */
 function matchPoints(points: readonly IdParts[], events: readonly StoryEvent[]): Map<IdParts, StoryEvent> {
   const matches = new Map<IdParts, StoryEvent>();
-  const free = new Set(events);
+  const freeEvents = new Set(events);
   function match(point: IdParts, event: StoryEvent | undefined): void {
-    if (event && free.delete(event)) matches.set(point, event);
+    if (event && freeEvents.delete(event)) matches.set(point, event);
   }
   for (const point of points) {
-    const isOfPoint = (event: StoryEvent) => free.has(event) && event.description === point.description;
+    const isOfPoint = (event: StoryEvent) => freeEvents.has(event) && event.description === point.description;
     match(point, events.find(isOfPoint));
   }
-  let next: StoryEvent | undefined = events[0];
+  let nextEvent: StoryEvent | undefined = events[0];
   for (const point of points) {
-    if (!matches.has(point)) match(point, next);
+    if (!matches.has(point)) match(point, nextEvent);
     const event = matches.get(point);
-    next = event && events[events.indexOf(event) + 1];
+    nextEvent = event && events[events.indexOf(event) + 1];
   }
   return matches;
 }
@@ -31,21 +31,21 @@ function matchPoints(points: readonly IdParts[], events: readonly StoryEvent[]):
  */
 export function escalationIds(
   sources: readonly IdParts[],
-  stored: ReadonlyMap<string, StoryEvent>,
+  rowById: ReadonlyMap<string, StoryEvent>,
 ): Map<IdParts, string> {
   const isPointEvent = ({ id, occurredKind }: StoryEvent) => occurredKind === 'arc' && !isAuthoredEvent(id);
-  const eventsOf = groupBy([...stored.values()].filter(isPointEvent), ({ occurredRef }) => nameKey(occurredRef ?? ''));
+  const eventsOf = groupBy([...rowById.values()].filter(isPointEvent), ({ occurredRef }) => nameKey(occurredRef ?? ''));
   const points = sources.filter(({ idEnding }) => idEnding !== undefined);
   const ids = new Map<IdParts, string>();
   for (const [arc, itsPoints] of groupBy(points, ({ occurredRef }) => nameKey(occurredRef))) {
     for (const [point, { id }] of matchPoints(itsPoints, eventsOf.get(arc) ?? [])) ids.set(point, id);
   }
-  const taken = new Set([...stored.keys()]);
+  const takenIds = new Set([...rowById.keys()]);
   for (const point of points) {
     if (ids.has(point)) continue;
     let stem = point.idStem;
-    while (taken.has(stem + point.idEnding)) stem += '+';
-    taken.add(stem + point.idEnding);
+    while (takenIds.has(stem + point.idEnding)) stem += '+';
+    takenIds.add(stem + point.idEnding);
     ids.set(point, stem + point.idEnding);
   }
   return ids;

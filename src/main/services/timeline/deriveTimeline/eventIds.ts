@@ -33,11 +33,11 @@ const ownerKey = (id: string, name: string): string =>
  */
 export function eventIdResolver(
   sources: readonly IdParts[],
-  stored: ReadonlyMap<string, StoryEvent>,
+  rowById: ReadonlyMap<string, StoryEvent>,
 ): (source: IdParts) => string {
-  const storedName = (id: string) => stored.get(id)?.occurredRef ?? null;
+  const storedName = (id: string) => rowById.get(id)?.occurredRef ?? null;
   const ownIds = new Map(
-    Array.from(stored.values(), ({ id, occurredRef }) => [ownerKey(id, occurredRef ?? ''), id] as const),
+    Array.from(rowById.values(), ({ id, occurredRef }) => [ownerKey(id, occurredRef ?? ''), id] as const),
   );
   const ownId = ({ idStem, occurredRef }: IdParts) => ownIds.get(ownerKey(idStem, occurredRef));
   const holders = new Map<string, string>();

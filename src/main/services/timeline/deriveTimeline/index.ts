@@ -40,14 +40,14 @@ interface Derivation extends DerivationPlan {
 /** Each step is a transaction. */
 function writesOf(plan: Derivation): (() => void)[] {
   const { toWrite, toPrune, toldAgain } = plan;
-  let before: ReadonlyMap<string, number>;
+  let oldNumbers: ReadonlyMap<string, number>;
   const renumber = (): void => {
-    before = renumberTimeline(plan);
+    oldNumbers = renumberTimeline(plan);
   };
   return [
     ...toldAgain.map((name) => () => setSceneOffTimeline(name, false)),
     ...(toWrite.length === 0 ? [] : [renumber]),
-    ...inGroupsOf(toWrite, EVENTS_PER_STEP).map((events) => () => writeDerivedEvents(events, before)),
+    ...inGroupsOf(toWrite, EVENTS_PER_STEP).map((events) => () => writeDerivedEvents(events, oldNumbers)),
     ...inGroupsOf(toPrune, EVENTS_PER_STEP).map((ids) => () => takingShipsAlong(() => ids.forEach(deleteEvent))),
   ];
 }
@@ -61,9 +61,9 @@ function* planInSteps(): Steps<Derivation> {
   yield;
   readParticipantsAhead();
   yield;
-  const stored = listEvents();
+  const storedEvents = listEvents();
   yield;
-  return { ...planDerivation(sources, stored), toldAgain: offTimeline.filter((name) => !outdated.has(name)) };
+  return { ...planDerivation(sources, storedEvents), toldAgain: offTimeline.filter((name) => !outdated.has(name)) };
 }
 
 function deriveTimelineRows(): TimelineDeriveSummary {
@@ -80,8 +80,8 @@ async function deriveUntilSettled(roundsLeft: number): Promise<TimelineDeriveSum
   const writes = writesOf(plan);
   await withUnsyncedCommits(() => forEachInSlices(writes, (write) => write()));
   if (writes.length === 0 || roundsLeft === 1) return plan.summary;
-  const settled = await deriveUntilSettled(roundsLeft - 1);
-  return { ...settled, eventsPruned: plan.summary.eventsPruned + settled.eventsPruned };
+  const summary = await deriveUntilSettled(roundsLeft - 1);
+  return { ...summary, eventsPruned: plan.summary.eventsPruned + summary.eventsPruned };
 }
 
 const inTurn = createSerialQueue();

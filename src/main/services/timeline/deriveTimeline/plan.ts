@@ -18,36 +18,36 @@ export interface DerivationPlan {
 }
 
 function hasParticipants({ participants }: StoryEvent, derived: readonly EventParticipant[]): boolean {
-  const stored = participants.filter(({ entityKind }) => entityKind !== 'item');
+  const storedCast = participants.filter(({ entityKind }) => entityKind !== 'item');
   const isStored = ({ entityKind, entityRef, role }: EventParticipant) =>
-    stored.some((each) => each.entityRef === entityRef && each.entityKind === entityKind && each.role === role);
-  return stored.length === derived.length && derived.every(isStored);
+    storedCast.some((each) => each.entityRef === entityRef && each.entityKind === entityKind && each.role === role);
+  return storedCast.length === derived.length && derived.every(isStored);
 }
 
 const DERIVED_FIELDS = ['seqIndex', 'title', 'description', 'occurredKind', 'occurredRef'] as const;
 
 /** What has to be written of an event; null when it is stored as it is. */
-function changeOf(event: DerivedEvent, stored: StoryEvent | undefined): DerivedEvent | null {
-  if (!stored || (event.participants && !hasParticipants(stored, event.participants))) return event;
-  return DERIVED_FIELDS.every((field) => stored[field] === event[field]) ? null : { ...event, participants: null };
+function changeOf(event: DerivedEvent, row: StoryEvent | undefined): DerivedEvent | null {
+  if (!row || (event.participants && !hasParticipants(row, event.participants))) return event;
+  return DERIVED_FIELDS.every((field) => row[field] === event[field]) ? null : { ...event, participants: null };
 }
 
 export function planDerivation({ sources, counts }: EventSources, storedEvents: readonly StoryEvent[]): DerivationPlan {
-  const stored = new Map(storedEvents.map((event) => [event.id, event]));
-  const [pointIds, idOf] = [escalationIds(sources, stored), eventIdResolver(sources, stored)];
+  const rowById = new Map(storedEvents.map((event) => [event.id, event]));
+  const [pointIds, idOf] = [escalationIds(sources, rowById), eventIdResolver(sources, rowById)];
   const events = new Map<string, DerivedEvent>();
   const collisions: DeriveCollision[] = [];
   sources.forEach((source, position) => {
     const { title, description, occurredKind, occurredRef, participants } = source;
     const [id, seqIndex] = [pointIds.get(source) ?? idOf(source), (position + 1) * SEQ_STEP];
-    const earlier = events.get(id);
-    if (earlier) collisions.push({ id, kept: occurredRef, displaced: earlier.occurredRef });
+    const earlierEvent = events.get(id);
+    if (earlierEvent) collisions.push({ id, kept: occurredRef, displaced: earlierEvent.occurredRef });
     events.set(id, { id, seqIndex, title, description, occurredKind, occurredRef, participants });
   });
   const derived = [...events.values()];
-  const toPrune = [...stored.keys()].filter((id) => !isAuthoredEvent(id) && !events.has(id));
+  const toPrune = [...rowById.keys()].filter((id) => !isAuthoredEvent(id) && !events.has(id));
   return {
-    toWrite: derived.flatMap((event) => changeOf(event, stored.get(event.id)) ?? []),
+    toWrite: derived.flatMap((event) => changeOf(event, rowById.get(event.id)) ?? []),
     toPrune,
     numbers: new Map(derived.map(({ id, seqIndex }) => [id, seqIndex])),
     summary: {

@@ -82,19 +82,19 @@ export function createAuthoredEvent(input: AuthoredEventInput, broughtBack?: Bro
 /** A derived event can be edited too, until the next derivation. */
 export function updateEvent(eventId: string, patch: EventPatch, broughtBack?: BroughtBack): EventWriteResult {
   const action = 'edit an event';
-  const stored = requireEvent(eventId, action);
-  const title = patch.title === undefined ? stored.title : assertTitle(patch.title, action);
-  const seqIndex = assertSeqIndex(givenOr(patch.seqIndex, stored.seqIndex), action);
+  const event = requireEvent(eventId, action);
+  const title = patch.title === undefined ? event.title : assertTitle(patch.title, action);
+  const seqIndex = assertSeqIndex(givenOr(patch.seqIndex, event.seqIndex), action);
   if (patch.scene !== undefined && !isAuthoredEvent(eventId)) {
     throw new Error(
-      `Cannot edit an event: "${stored.title}" comes from the manuscript, so it cannot be moved into another scene. Create a new scene that happens in it instead.`,
+      `Cannot edit an event: "${event.title}" comes from the manuscript, so it cannot be moved into another scene. Create a new scene that happens in it instead.`,
     );
   }
   const { occurredKind, occurredRef } =
-    patch.scene === undefined ? stored : occurrenceIn(assertSceneOnSpine(patch.scene, action));
+    patch.scene === undefined ? event : occurrenceIn(assertSceneOnSpine(patch.scene, action));
   const participants = patch.participants === null ? [] : patch.participants;
   if (participants) {
-    assertParticipantsWritable(participants, [...stored.participants, ...(broughtBack?.participants ?? [])]);
+    assertParticipantsWritable(participants, [...event.participants, ...(broughtBack?.participants ?? [])]);
   }
   // The author's "no date" is hers too: the story clock doesn't fill it.
   const setsDate = patch.timeAnchor !== undefined || patch.anchorKind !== undefined;
@@ -106,13 +106,13 @@ export function updateEvent(eventId: string, patch: EventPatch, broughtBack?: Br
       occurredKind,
       occurredRef,
       participants,
-      description: givenOr(patch.description, stored.description) ?? '',
-      timeAnchor: givenOr(patch.timeAnchor, stored.timeAnchor),
-      anchorKind: givenOr(patch.anchorKind, stored.anchorKind),
-      anchorSetBy: broughtBack ? broughtBack.anchorSetBy : setsDate ? 'author' : stored.anchorSetBy,
-      duration: givenOr(patch.duration, stored.duration),
-      uncertain: givenOr(patch.uncertain, stored.uncertain) ?? false,
-      revealChapter: assertRevealChapter(givenOr(patch.revealChapter, stored.revealChapter)),
+      description: givenOr(patch.description, event.description) ?? '',
+      timeAnchor: givenOr(patch.timeAnchor, event.timeAnchor),
+      anchorKind: givenOr(patch.anchorKind, event.anchorKind),
+      anchorSetBy: broughtBack ? broughtBack.anchorSetBy : setsDate ? 'author' : event.anchorSetBy,
+      duration: givenOr(patch.duration, event.duration),
+      uncertain: givenOr(patch.uncertain, event.uncertain) ?? false,
+      revealChapter: assertRevealChapter(givenOr(patch.revealChapter, event.revealChapter)),
     }),
   );
   return { id: eventId, volatile: !isAuthoredEvent(eventId) };
@@ -130,8 +130,8 @@ export function deleteEventAndLinks(eventId: string): EventDeleteResult {
   takingShipsAlong(() => {
     for (const [at, partner] of partners.entries()) {
       deleteEventVariantLink(...orderedPair(eventId, partner));
-      const next = partners[at + 1];
-      if (next !== undefined) upsertEventVariantLink(...orderedPair(partner, next), 'human');
+      const nextPartner = partners[at + 1];
+      if (nextPartner !== undefined) upsertEventVariantLink(...orderedPair(partner, nextPartner), 'human');
     }
     if (staysAway) setSceneOffTimeline(scene, true);
     deleteEvent(eventId);

@@ -49,13 +49,13 @@ export function assertParticipantsWritable(
   alreadyThere: readonly EventParticipant[] = [],
 ): void {
   assertNoDuplicateParticipants(participants);
-  const kept = new Set(alreadyThere.map(participantKey));
-  const added = participants.filter((participant) => !kept.has(participantKey(participant)));
-  if (added.length === 0) return;
-  const known = knownEntityNames();
-  const misses = added
+  const keysBefore = new Set(alreadyThere.map(participantKey));
+  const newParticipants = participants.filter((participant) => !keysBefore.has(participantKey(participant)));
+  if (newParticipants.length === 0) return;
+  const names = knownEntityNames();
+  const misses = newParticipants
     .filter(
-      ({ entityKind, entityRef }) => !(isOneOf(PARTICIPANT_KINDS, entityKind) && known[entityKind].has(entityRef)),
+      ({ entityKind, entityRef }) => !(isOneOf(PARTICIPANT_KINDS, entityKind) && names[entityKind].has(entityRef)),
     )
     .map(({ entityKind, entityRef }) => `${entityKind} "${entityRef}"`);
   if (misses.length === 0) return;

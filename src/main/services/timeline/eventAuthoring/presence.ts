@@ -34,8 +34,8 @@ export function stampSubjectPresence(
 
 export function unstampSubjectPresence(eventId: string, kind: ParticipantKind, name: string): EventWriteResult {
   const { participants } = requireEvent(eventId, 'remove a presence');
-  const others = participants.filter(({ entityKind, entityRef }) => entityKind !== kind || entityRef !== name);
-  setParticipants(eventId, others);
+  const otherCast = participants.filter(({ entityKind, entityRef }) => entityKind !== kind || entityRef !== name);
+  setParticipants(eventId, otherCast);
   return { id: eventId, volatile: presenceIsVolatile(eventId, kind) };
 }
 
@@ -60,16 +60,16 @@ function writeMention(eventId: string, characterName: string, namedOnly: boolean
   const nameOf = characterNameReader();
   const isMeant = (called: string): boolean => nameOf(called) === nameOf(name);
   const calls = new Set(scene.participants.map((listed) => listed.trim()).filter(isMeant));
-  const listed = participants.find(({ entityKind, entityRef }) => entityKind === 'character' && isMeant(entityRef));
-  if (calls.size === 0 || !listed) throw refusal(`"${title}" does not list ${name}.`);
+  const member = participants.find(({ entityKind, entityRef }) => entityKind === 'character' && isMeant(entityRef));
+  if (calls.size === 0 || !member) throw refusal(`"${title}" does not list ${name}.`);
 
-  const others = scene.mentioned.map((other) => other.trim()).filter((other) => other !== '' && !isMeant(other));
+  const otherNames = scene.mentioned.map((other) => other.trim()).filter((other) => other !== '' && !isMeant(other));
   inTransaction(() => {
     writeSceneMention(
       eventId,
       sceneName,
-      listed.entityRef,
-      namedOnly ? [...others, ...calls] : others,
+      member.entityRef,
+      namedOnly ? [...otherNames, ...calls] : otherNames,
       namedOnly ? 'mentioned' : 'present',
     );
     markScenePresenceAuthored(sceneName);

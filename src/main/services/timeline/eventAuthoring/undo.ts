@@ -30,11 +30,11 @@ const textOf = ({ entityKind, entityRef, role }: EventParticipant): string =>
 /** Who was in a deleted event. A merge that was undone since has given the note of the deletion its names back. */
 function castOf({ snapshot }: RecordSave, { participants }: StoryEvent): EventParticipant[] {
   if (!Array.isArray(snapshot.participants)) return participants;
-  const [texts, known] = [snapshot.participants.map(String), participants.map(textOf)];
+  const [texts, eventTexts] = [snapshot.participants.map(String), participants.map(textOf)];
   const renamed = texts.flatMap((text): EventParticipant[] => {
-    const [, stored, entityRef = '', role = null] = /^(\w+):(.*?)(?: \((present|mentioned)\))?$/s.exec(text) ?? [];
-    const entityKind = PARTICIPANT_KINDS.find((kind) => kind === stored);
-    return entityKind && !known.includes(text) ? [{ entityKind, entityRef, role }] : [];
+    const [, kindText, entityRef = '', role = null] = /^(\w+):(.*?)(?: \((present|mentioned)\))?$/s.exec(text) ?? [];
+    const entityKind = PARTICIPANT_KINDS.find((kind) => kind === kindText);
+    return entityKind && !eventTexts.includes(text) ? [{ entityKind, entityRef, role }] : [];
   });
   return [...participants.filter((one) => texts.includes(textOf(one))), ...renamed];
 }
@@ -46,43 +46,43 @@ interface CastNow {
 }
 
 /** Who was in an event at an entry of its History, as they are called now. Two who were merged since are in it once. */
-function castNow(entry: RecordSave, then: readonly EventParticipant[]): CastNow {
+function castNow(entry: RecordSave, participants: readonly EventParticipant[]): CastNow {
   const nameNow = namesNowReader(entry);
-  const cast = then.map((one) => {
-    const kind = variantedKindOf(one.entityKind);
-    return { kind, one, now: kind ? { ...one, entityRef: nameNow(kind, one.entityRef) } : one };
+  const cast = participants.map((member) => {
+    const kind = variantedKindOf(member.entityKind);
+    return { kind, member, now: kind ? { ...member, entityRef: nameNow(kind, member.entityRef) } : member };
   });
   return {
     participants: [...new Map(cast.map(({ now }) => [participantKey(now), now])).values()],
     tellMerges(eventId) {
       for (const kind of MERGE_SUBJECT_KINDS) {
-        const some = cast.filter((one) => one.kind === kind);
-        const rows = some.map(({ one: { entityKind, entityRef, role } }) => ({
+        const members = cast.filter((one) => one.kind === kind);
+        const rows = members.map(({ member: { entityKind, entityRef, role } }) => ({
           column: 'entity_ref',
           key: { event_id: eventId, entity_kind: entityKind, entity_ref: entityRef },
           cells: { id: randomUUID(), role },
         }));
-        const names = some.map(({ one, now }) => [one.entityRef, now.entityRef] as const);
+        const names = members.map(({ member, now }) => [member.entityRef, now.entityRef] as const);
         tellMergesOfRows({ entry, kind, names, record: eventId }, 'event_participants', rows);
       }
     },
   };
 }
 
-function recreateEvent(before: StoryEvent): EventWriteResult {
-  const scene = sceneOf(before);
-  const deletion = latestRecordSave('event', before.id);
-  if (!deletion) return createAuthoredEvent({ ...before, scene }, before);
-  const { participants, tellMerges } = castNow(deletion, castOf(deletion, before));
-  const back = { ...before, participants };
-  const result = createAuthoredEvent({ ...back, scene }, back);
-  tellMerges(before.id);
+function recreateEvent(event: StoryEvent): EventWriteResult {
+  const scene = sceneOf(event);
+  const deletion = latestRecordSave('event', event.id);
+  if (!deletion) return createAuthoredEvent({ ...event, scene }, event);
+  const { participants, tellMerges } = castNow(deletion, castOf(deletion, event));
+  const restoredEvent = { ...event, participants };
+  const result = createAuthoredEvent({ ...restoredEvent, scene }, restoredEvent);
+  tellMerges(event.id);
   return result;
 }
 
 /** The entry that an edit has left in the History of its event. A merge or an undo may have left a later one like it. */
-function entryOfEdit({ verb, eventId }: EventEditReceipt, after: StoryEvent): RecordSave | undefined {
-  const cast = JSON.stringify(after.participants.map(textOf).sort());
+function entryOfEdit({ verb, eventId }: EventEditReceipt, eventAfter: StoryEvent): RecordSave | undefined {
+  const cast = JSON.stringify(eventAfter.participants.map(textOf).sort());
   const saves = listRecordSaves('event', eventId);
   if (verb === 'create') return saves.find(({ act }) => act === 'created');
   return saves.findLast(
@@ -91,19 +91,17 @@ function entryOfEdit({ verb, eventId }: EventEditReceipt, after: StoryEvent): Re
   );
 }
 
-function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, before: StoryEvent): EventWriteResult {
+function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, event: StoryEvent): EventWriteResult {
   if (linksRemoved > 0) {
     throw new Error(
-      `Cannot undo: deleting "${before.title}" also removed ${linksRemoved} link(s) to the same scene in other realities, and bringing it back would not restore them.`,
+      `Cannot undo: deleting "${event.title}" also removed ${linksRemoved} link(s) to the same scene in other realities, and bringing it back would not restore them.`,
     );
   }
   if (!isAuthoredEvent(eventId)) {
-    throw new Error(
-      `Cannot undo: "${before.title}" came from the manuscript. Re-derive the timeline to bring it back.`,
-    );
+    throw new Error(`Cannot undo: "${event.title}" came from the manuscript. Re-derive the timeline to bring it back.`);
   }
   return takingShipsAlong(() => {
-    const result = recreateEvent(before);
+    const result = recreateEvent(event);
     if (rank) setEventRank(eventId, rank);
     return result;
   });
@@ -130,10 +128,10 @@ export function undoEventEdit(receipt: EventEditReceipt): EventWriteResult {
   const { participants, tellMerges } = edit
     ? castNow(edit, before.participants)
     : { participants: before.participants };
-  const back = { ...before, participants };
-  const patch = { ...back, scene: wasMoved ? sceneOf(before) : undefined };
+  const restoredEvent = { ...before, participants };
+  const patch = { ...restoredEvent, scene: wasMoved ? sceneOf(before) : undefined };
   return inTransaction(() => {
-    const result = updateEvent(eventId, patch, { ...back, anchorSetBy });
+    const result = updateEvent(eventId, patch, { ...restoredEvent, anchorSetBy });
     tellMerges?.(eventId);
     return result;
   });

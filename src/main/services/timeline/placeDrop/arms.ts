@@ -12,11 +12,11 @@ function scenesUsingRef(words: string): number {
 
 function linkArm(mover: string, place: string, words: string): PlaceDropArm {
   const scenes = scenesUsingRef(words);
-  const those = scenes > 1 ? `All ${scenes} scenes that use` : 'The scene that uses';
+  const scenesInWords = scenes > 1 ? `All ${scenes} scenes that use` : 'The scene that uses';
   return {
     id: 'link-ref',
     label: `Teach it that these words mean ${place}`,
-    consequence: `Records that “${words}” names ${place}. ${those} those words can then be drawn there. It survives rebuilding the timeline from your manuscript, and ${mover} will leave this list.`,
+    consequence: `Records that “${words}” names ${place}. ${scenesInWords} those words can then be drawn there. It survives rebuilding the timeline from your manuscript, and ${mover} will leave this list.`,
     durable: true,
   };
 }

@@ -12,24 +12,24 @@ import { knownEntityNames } from '../timelineGraph';
 /** Blank records for the names that an event is to hold and the bible lacks. A prop is never made in this way. */
 
 export function mintsFor(place: string, moverKind: MoverKind, mover: string): PlaceDropMint[] {
-  const known = knownEntityNames();
-  const needed: PlaceDropMint[] = [{ kind: 'location', name: place }];
-  if (moverKind === 'character') needed.push({ kind: 'character', name: mover });
-  return needed.filter(({ kind, name }) => !known[kind].has(name));
+  const names = knownEntityNames();
+  const mints: PlaceDropMint[] = [{ kind: 'location', name: place }];
+  if (moverKind === 'character') mints.push({ kind: 'character', name: mover });
+  return mints.filter(({ kind, name }) => !names[kind].has(name));
 }
 
 export function mintOneRows(graph: GraphClient, { kind, name }: PlaceDropMint): void {
   if (kind === 'location') createLocationRows(graph, blankLocation(name));
   else createCharacterRows(graph, { ...EMPTY_CHARACTER, name });
-  const stored = SUBJECT_ROWS[kind]?.(name);
-  if (stored) recordAuthoredWrite(kind, name, stored, stored, 'human');
+  const row = SUBJECT_ROWS[kind]?.(name);
+  if (row) recordAuthoredWrite(kind, name, row, row, 'human');
 }
 
 /** Answers the names that were made. */
 export const mintMissingCharacters = (graph: GraphClient, names: readonly string[]): Promise<string[]> =>
   createdWrite(['character'], 'map', () => {
-    const known = knownEntityNames().character;
-    const missing = [...new Set(names.map((name) => name.trim()))].filter((name) => name !== '' && !known.has(name));
+    const people = knownEntityNames().character;
+    const missing = [...new Set(names.map((name) => name.trim()))].filter((name) => name !== '' && !people.has(name));
     for (const name of missing) mintOneRows(graph, { kind: 'character', name });
     return missing;
   });

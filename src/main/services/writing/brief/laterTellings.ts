@@ -116,7 +116,7 @@ export function laterTellings(
   let sceneByName: ReadonlyMap<string, SceneStart> | undefined;
   function ofEvent(event: EventToPlace): string | undefined {
     sceneByName ??= new Map(listSceneStarts().map((scene) => [scene.name, scene]));
-    const { position } = resolveTimelinePosition(event, { bookId, sceneByName, told: inBooks });
+    const { position } = resolveTimelinePosition(event, { bookId, sceneByName, toldOrder: inBooks });
     return position ? chapterIfLater(position) : undefined;
   }
 

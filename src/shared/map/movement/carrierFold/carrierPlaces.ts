@@ -41,36 +41,36 @@ function commonest(places: readonly MapPlace[]): MapPlace | undefined {
     ([place, { length }]) => ({ place, votes: length }),
   );
   return tally.sort(
-    (one, other) =>
-      other.votes - one.votes ||
-      inNameOrder(one.place.name, other.place.name) ||
-      inNameOrder(one.place.id, other.place.id),
+    (entry, otherEntry) =>
+      otherEntry.votes - entry.votes ||
+      inNameOrder(entry.place.name, otherEntry.place.name) ||
+      inNameOrder(entry.place.id, otherEntry.place.id),
   )[0]?.place;
 }
 
 export function locateCarriers({ members, frames, waypointPlace, onTooDeep }: CarrierWorld): CarrierPlaces {
-  const inside = members.stays.filter((stay) => !isDriver(stay));
+  const passengerStays = members.stays.filter((stay) => !isDriver(stay));
   const driversOf = groupBy(members.stays.filter(isDriver), ({ frameId }) => frameId);
-  const membersOf = groupBy(inside, ({ frameId }) => frameId);
+  const membersOf = groupBy(passengerStays, ({ frameId }) => frameId);
   const carriersOf = groupBy(
-    inside.toSorted((one, other) => inNameOrder(one.frameId, other.frameId)),
+    passengerStays.toSorted((one, other) => inNameOrder(one.frameId, other.frameId)),
     ({ mover, subjectRef }) => mover?.key ?? `frame:${subjectRef}`,
   );
   const covering = (stays: Stay[] | undefined, scene: Scene): Stay[] =>
     stays?.filter((stay) => stay.covers(scene)) ?? [];
 
-  function carriedPlace(key: string, scene: Scene, depth: number, seen: readonly string[]): CarrierPlace | null {
+  function carriedPlace(key: string, scene: Scene, depth: number, path: readonly string[]): CarrierPlace | null {
     for (const { frameId } of covering(carriersOf.get(key), scene)) {
-      const found = framePlace(frameId, scene, depth + 1, seen);
-      if (found) return found;
+      const place = framePlace(frameId, scene, depth + 1, path);
+      if (place) return place;
     }
     return null;
   }
 
-  const memberPlace = (key: string, scene: Scene, depth: number, seen: readonly string[]): CarrierPlace | null =>
-    at(members.placementOf(key, scene)) ?? carriedPlace(key, scene, depth, seen);
+  const memberPlace = (key: string, scene: Scene, depth: number, path: readonly string[]): CarrierPlace | null =>
+    at(members.placementOf(key, scene)) ?? carriedPlace(key, scene, depth, path);
 
-  function placeByKind(frame: Carrier, scene: Scene, depth: number, seen: readonly string[]): CarrierPlace | null {
+  function placeByKind(frame: Carrier, scene: Scene, depth: number, path: readonly string[]): CarrierPlace | null {
     const { id, frameKind } = frame;
     if (frameKind === 'group') {
       const movers = covering(membersOf.get(id), scene).flatMap(({ mover }) => mover?.key ?? []);
@@ -79,38 +79,38 @@ export function locateCarriers({ members, frames, waypointPlace, onTooDeep }: Ca
     }
     if (frameKind !== 'vessel' && frameKind !== 'wardrobe') return null;
     const driver = covering(driversOf.get(id), scene)[0]?.mover;
-    if (driver) return memberPlace(driver.key, scene, depth + 1, seen);
+    if (driver) return memberPlace(driver.key, scene, depth + 1, path);
     return frameKind === 'vessel' ? at(waypointPlace(id, scene), true) : null;
   }
 
-  function framePlace(frameId: string, scene: Scene, depth: number, seen: readonly string[]): CarrierPlace | null {
+  function framePlace(frameId: string, scene: Scene, depth: number, outerPath: readonly string[]): CarrierPlace | null {
     const frame = frames.get(frameId);
     if (!frame) return null;
-    if (depth > MAX_DEPTH || seen.includes(frameId)) {
+    if (depth > MAX_DEPTH || outerPath.includes(frameId)) {
       onTooDeep(frame, scene);
       return null;
     }
-    const path = [...seen, frameId];
-    const found = placeByKind(frame, scene, depth, path) ?? carriedPlace(`frame:${frameId}`, scene, depth, path);
-    return found && { ...found, chain: [frame.name, ...found.chain] };
+    const path = [...outerPath, frameId];
+    const place = placeByKind(frame, scene, depth, path) ?? carriedPlace(`frame:${frameId}`, scene, depth, path);
+    return place && { ...place, chain: [frame.name, ...place.chain] };
   }
 
-  const known = new Map([...frames.keys()].map((id) => [id, new Map<Scene, CarrierPlace | null>()]));
+  const placesByFrame = new Map([...frames.keys()].map((id) => [id, new Map<Scene, CarrierPlace | null>()]));
 
   return {
     carrierPlaceAt(frameId, scene) {
-      const places = known.get(frameId);
+      const places = placesByFrame.get(frameId);
       if (!places?.has(scene)) places?.set(scene, framePlace(frameId, scene, 0, []));
       return places?.get(scene) ?? null;
     },
     isAboard(place, frameId, scene) {
-      const around = new Set(place.frames.map((ref) => ref.frameId));
-      for (const id of around) {
+      const frameIds = new Set(place.frames.map((ref) => ref.frameId));
+      for (const id of frameIds) {
         const parentId = frames.get(id)?.parentFrameId;
-        if (parentId) around.add(parentId);
-        for (const stay of covering(carriersOf.get(`frame:${id}`), scene)) around.add(stay.frameId);
+        if (parentId) frameIds.add(parentId);
+        for (const stay of covering(carriersOf.get(`frame:${id}`), scene)) frameIds.add(stay.frameId);
       }
-      return around.has(frameId);
+      return frameIds.has(frameId);
     },
   };
 }

@@ -34,7 +34,7 @@ interface Fold extends CarrierPlaces {
   members: Members;
   frames: ReadonlyMap<string, Carrier>;
   /** Without the drivers. */
-  inside: Stay[];
+  passengerStays: Stay[];
   findings: Findings;
 }
 
@@ -42,7 +42,7 @@ type Findings = ReturnType<typeof collectFindings>;
 
 function collectFindings(events: readonly Scene[]) {
   const numberOf = new Map(events.map((scene, at) => [scene, at + 1]));
-  const found = new Map<string, CarrierFinding>();
+  const findings = new Map<string, CarrierFinding>();
   const where = (frame: Carrier, scene: Scene) => ({
     frameId: frame.id,
     frameName: frame.name,
@@ -54,18 +54,18 @@ function collectFindings(events: readonly Scene[]) {
   return {
     split(frame: Carrier, scene: Scene, memberRef: string, memberPlace: string, carrierPlace: string): void {
       const id = carrierSplitId(frame.id, memberRef, scene.id);
-      if (found.has(id)) return;
+      if (findings.has(id)) return;
       const sentence = `${memberRef} is with ${frame.name} over this scene, but the scene puts ${memberRef} at ${memberPlace} while ${frame.name} is at ${carrierPlace}. The scene's placement is used.`;
-      found.set(id, { id, kind: 'split', memberRef, memberPlace, carrierPlace, sentence, ...where(frame, scene) });
+      findings.set(id, { id, kind: 'split', memberRef, memberPlace, carrierPlace, sentence, ...where(frame, scene) });
     },
     depth(frame: Carrier, scene: Scene): void {
       const id = `carrier-depth:${frame.id}:${scene.id}`;
       const sentence = `${frame.name} is carried inside itself, or more than ${MAX_DEPTH} carriers deep, at this scene, so nothing it carries was placed from it.`;
       const nobody = { memberRef: '', memberPlace: null, carrierPlace: null };
-      found.set(id, { id, kind: 'depth', ...nobody, sentence, ...where(frame, scene) });
+      findings.set(id, { id, kind: 'depth', ...nobody, sentence, ...where(frame, scene) });
     },
     inStoryOrder: (): CarrierFinding[] =>
-      [...found.values()].sort((one, other) => one.seqIndex - other.seqIndex || inNameOrder(one.id, other.id)),
+      [...findings.values()].sort((one, other) => one.seqIndex - other.seqIndex || inNameOrder(one.id, other.id)),
   };
 }
 
@@ -76,8 +76,8 @@ interface Passenger {
 }
 
 /** By name, which is their order at every scene; the stays of one keep theirs. */
-const passengersOf = ({ inside, frames, members }: Fold): Passenger[] =>
-  inside
+const passengersOf = ({ passengerStays, frames, members }: Fold): Passenger[] =>
+  passengerStays
     .flatMap(({ mover, frameId, covers }) => {
       const frame = frames.get(frameId);
       return mover && frame && members.isInStory(mover.key) ? [{ mover, frame, covers }] : [];
@@ -91,12 +91,12 @@ function carriedAt(scene: Scene, passengers: readonly Passenger[], fold: Fold): 
     const carrier = covers(scene) && fold.carrierPlaceAt(frame.id, scene);
     if (!carrier) continue;
     const { place, chain, fromWaypoint } = carrier;
-    const own = fold.members.placementOf(mover.key, scene);
+    const ownPlace = fold.members.placementOf(mover.key, scene);
     // The ship's cabin and the port where it lies are two places, and no contradiction.
-    if (own && own.id !== place.id && !fold.isAboard(own, frame.id, scene)) {
-      fold.findings.split(frame, scene, mover.displayName, own.name, place.name);
+    if (ownPlace && ownPlace.id !== place.id && !fold.isAboard(ownPlace, frame.id, scene)) {
+      fold.findings.split(frame, scene, mover.displayName, ownPlace.name, place.name);
     }
-    if (own || carried.has(mover.key)) continue;
+    if (ownPlace || carried.has(mover.key)) continue;
     // Where the others stand is too little to go by for one whom the scene has, but doesn't locate.
     if (!fromWaypoint && fold.members.isUnlocated(mover.key, scene)) continue;
     carried.set(mover.key, {
@@ -114,10 +114,10 @@ function carriedAt(scene: Scene, passengers: readonly Passenger[], fold: Fold): 
   return carried;
 }
 
-function roster(events: readonly Scene[], { inside, frames, carrierPlaceAt }: Fold): CarrierRoster {
+function roster(events: readonly Scene[], { passengerStays, frames, carrierPlaceAt }: Fold): CarrierRoster {
   const places: CarrierRoster['places'] = [];
   const scenes = new Set<number>();
-  for (const [frameId, stays] of groupBy(inside, (stay) => stay.frameId)) {
+  for (const [frameId, stays] of groupBy(passengerStays, (stay) => stay.frameId)) {
     if (!frames.has(frameId)) continue;
     for (const scene of events.filter((event) => stays.some(({ covers }) => covers(event)))) {
       scenes.add(scene.seqIndex);
@@ -126,14 +126,14 @@ function roster(events: readonly Scene[], { inside, frames, carrierPlaceAt }: Fo
     }
   }
   const involved = new Set(
-    inside.flatMap(({ frameId, mover, subjectRef }) => (mover ? frameId : [frameId, subjectRef])),
+    passengerStays.flatMap(({ frameId, mover, subjectRef }) => (mover ? frameId : [frameId, subjectRef])),
   );
   return {
     frames: [...frames.values()]
       .filter(({ id }) => involved.has(id))
       .map(({ id, name, frameKind }) => ({ id, name, kind: frameKind }))
       .sort((one, other) => inNameOrder(one.id, other.id)),
-    members: inside.map(({ frameId, subjectKind, subjectRef, mover, fromSeq, toSeq }) => ({
+    members: passengerStays.map(({ frameId, subjectKind, subjectRef, mover, fromSeq, toSeq }) => ({
       frameId,
       subjectKind,
       subjectRef: mover?.displayName ?? subjectRef,
@@ -154,7 +154,7 @@ function openFold(input: CarrierFoldInput): Fold {
     return placeId === null ? undefined : input.placeById.get(placeId);
   };
   const places = locateCarriers({ members, frames, waypointPlace, onTooDeep: findings.depth });
-  return { ...places, members, frames, findings, inside: members.stays.filter((stay) => !isDriver(stay)) };
+  return { ...places, members, frames, findings, passengerStays: members.stays.filter((stay) => !isDriver(stay)) };
 }
 
 export function* foldCarriers(input: CarrierFoldInput): Steps<CarriedJoin> {

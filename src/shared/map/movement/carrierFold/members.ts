@@ -39,13 +39,13 @@ function memberKeys(merges: readonly MoverMerge[]): Members['keyOf'] {
   const mergedInto = new Map(
     merges.map(({ kind, losingRef, canonicalRef }) => [`${kind}:${norm(losingRef)}`, `${kind}:${norm(canonicalRef)}`]),
   );
-  const known: Record<MoverKind, Map<string, string>> = { character: new Map(), item: new Map() };
+  const keysByName: Record<MoverKind, Map<string, string>> = { character: new Map(), item: new Map() };
   return ({ entityKind, entityRef }) => {
-    let key = known[entityKind].get(entityRef);
+    let key = keysByName[entityKind].get(entityRef);
     if (key !== undefined) return key;
     key = `${entityKind}:${norm(entityRef)}`;
     for (let step = 0; step < MAX_MERGE_STEPS && mergedInto.has(key); step += 1) key = mergedInto.get(key) ?? key;
-    known[entityKind].set(entityRef, key);
+    keysByName[entityKind].set(entityRef, key);
     return key;
   };
 }

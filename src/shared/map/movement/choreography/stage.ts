@@ -53,7 +53,7 @@ export interface Staging<Stop, Mover, Glyph> {
   /** A glyph holds those of its members whose last stop is on its spot. */
   spotOfMover(mover: Mover): string;
   spotOfGlyph(glyph: CarrierGlyph): string | null;
-  drawGlyph(glyph: CarrierGlyph, held: readonly Mover[]): Glyph;
+  drawGlyph(glyph: CarrierGlyph, movers: readonly Mover[]): Glyph;
 }
 
 const stopsReached = (waypoints: readonly GlideStop[], seqIndex: number): number =>
@@ -80,15 +80,15 @@ function followMovers<Stop extends RouteStop, Mover>(
   const routes = new Map(movements.map((path) => [path, routeOf(path.waypoints)]));
 
   function legAt(path: Path<Stop>, seqIndex: number): Leg<Stop> {
-    const kept = legs.get(path);
-    if (kept && kept.since <= seqIndex && seqIndex < kept.until) return kept;
+    const lastLeg = legs.get(path);
+    if (lastLeg && lastLeg.since <= seqIndex && seqIndex < lastLeg.until) return lastLeg;
     const route = routes.get(path) ?? [];
     const reached = stopsReached(route, seqIndex);
-    const [before, after] = [route[reached - 1], route[reached]];
-    const last = before && canShow(before) ? before : null;
-    const next = after && canShow(after) ? after : null;
+    const [stopBefore, stopAfter] = [route[reached - 1], route[reached]];
+    const last = stopBefore && canShow(stopBefore) ? stopBefore : null;
+    const next = stopAfter && canShow(stopAfter) ? stopAfter : null;
     const glide = last && next && glideBetween(clock, last, next);
-    const leg = { since: before?.seqIndex ?? -Infinity, until: after?.seqIndex ?? Infinity, last, next, glide };
+    const leg = { since: stopBefore?.seqIndex ?? -Infinity, until: stopAfter?.seqIndex ?? Infinity, last, next, glide };
     legs.set(path, leg);
     return leg;
   }
@@ -147,9 +147,9 @@ export function createStageReader<Stop extends RouteStop, Mover extends MoverOnL
   const { carriers, movements, spotOfGlyph, spotOfMover, drawGlyph } = staging;
   const moversAt = followMovers(staging, clock);
   const scenes = carriers ? [...new Set([...movementScenes(movements), ...carriers.scenes])].sort((a, b) => a - b) : [];
-  const carriersOfScene = rememberLast((now) => {
-    const scene = carriers ? rosterSceneAt(carriers, now) : null;
-    return { scene, glyphs: carriers && scene !== null ? glyphsAt(carriers, scene, now) : [] };
+  const carriersOfScene = rememberLast((seqIndex) => {
+    const scene = carriers ? rosterSceneAt(carriers, seqIndex) : null;
+    return { scene, glyphs: carriers && scene !== null ? glyphsAt(carriers, scene, seqIndex) : [] };
   });
   const carriersAt = (seqIndex: number) => carriersOfScene(scenes[scenePosAt(scenes, seqIndex) - 1] ?? seqIndex);
 
@@ -161,11 +161,11 @@ export function createStageReader<Stop extends RouteStop, Mover extends MoverOnL
       bySpot
         .get(spotOfMover(mover))
         ?.find(({ memberKeys }) => memberKeys.has(memberKey(mover.entityKind, mover.entityRef)));
-    const held = glyphs.length > 0 ? groupBy(movers, glyphHolding) : null;
+    const moversByGlyph = glyphs.length > 0 ? groupBy(movers, glyphHolding) : null;
     return {
       movers,
-      dots: held ? (held.get(undefined) ?? []) : movers,
-      carrierGlyphs: glyphs.map((glyph) => drawGlyph(glyph, held?.get(glyph) ?? [])),
+      dots: moversByGlyph ? (moversByGlyph.get(undefined) ?? []) : movers,
+      carrierGlyphs: glyphs.map((glyph) => drawGlyph(glyph, moversByGlyph?.get(glyph) ?? [])),
       offStage: movements.length - movers.length,
       ...paceOf(movers, voyageSpans),
     };

@@ -40,13 +40,13 @@ export const globeStaging = (
     }),
   spotOfMover: ({ fromPlaceId }) => fromPlaceId,
   spotOfGlyph: ({ placeId }) => placeId,
-  drawGlyph: (glyph, held) => ({
+  drawGlyph: (glyph, movers) => ({
     key: glyph.placeId,
     label: glyphLabel(glyph),
     total: glyph.total,
-    movers: held.length,
+    movers: movers.length,
     placeId: glyph.placeId,
-    anchor: held[0] ?? null,
+    anchor: movers[0] ?? null,
   }),
 });
 
@@ -84,12 +84,12 @@ export function frameStaging(movement: FrameMovement | null): Staging<FrameWaypo
       const point = points.get(placeId);
       return point ? pointKey(point) : null;
     },
-    drawGlyph: (glyph, held) => ({
+    drawGlyph: (glyph, movers) => ({
       key: glyph.placeId,
       label: glyphLabel(glyph),
       total: glyph.total,
       at: points.get(glyph.placeId) ?? null,
-      anchor: held[0] ?? null,
+      anchor: movers[0] ?? null,
     }),
   };
 }

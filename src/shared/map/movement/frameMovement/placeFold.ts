@@ -1,3 +1,5 @@
+import { groupBy } from '../../../common/groupBy';
+import { lookedUp } from '../../../common/lookedUp';
 import { messageOf } from '../../../common/unknownValues';
 import type { FrameWaypoint, UnplaceablePlace } from '../../../types/map/frameMovement';
 import type { MapFrame, MapPlace, Point } from '../../../types/map/map';
@@ -65,87 +67,85 @@ function whyUnplaceable({ frames }: MapPlace): string {
     : 'not foldable into this frame, and no globe position to fold down';
 }
 
-/** What went wrong is told in the order of `visited`. */
-export function foldPlaces(
-  { frameId, isTreeOnGlobe, liesAcrossDateLine, meridian }: FoldTarget,
-  { frames, visited, lens }: StoryPlaces,
-): PlaceFolds {
-  const frameWithId = new Map(frames.map((frame) => [frame.id, withKnownScale(frame)]));
-  const unscaled = new Set(frames.filter(hasNoScale).map(({ id }) => id));
-  const chains = new Map<string, MapFrame[]>();
-  function buildChain(id: string): MapFrame[] {
-    const chain = chains.get(id) ?? chainOf(id, (wanted) => frameWithId.get(wanted));
-    chains.set(id, chain);
-    return chain;
-  }
-  const chain = buildChain(frameId);
+/** On the side of the date line on which the map's tree lies. */
+function fromGlobe(chain: MapFrame[], { meridian, liesAcrossDateLine }: FoldTarget, [lon, lat]: Point): Point {
+  if (meridian !== null) return resolveFromGlobe(chain, [longitudeNear(lon, meridian), lat]);
+  return resolveFromGlobe(chain, liesAcrossDateLine ? pastDateLine([lon, lat]) : [lon, lat]);
+}
+
+/** Two maps that lie apart on a basemap have only the globe in common. */
+function fromMap(source: MapFrame[], chain: MapFrame[], target: FoldTarget, point: Point): Point {
   const [root, branch] = chain;
+  const crossesGlobe = target.meridian !== null && source[0] === root && (!branch || source[1] !== branch);
+  if (!crossesGlobe) return resolveAcrossFrames(source, chain, point);
+  return fromGlobe(chain, target, resolveToGlobe(source, point));
+}
+
+/** The map with what lies around it, and the ways on which points come into it. */
+function openPlane(target: FoldTarget, { frames, lens }: StoryPlaces) {
+  const scaledFrames = frames.map((frame) => ({ ...withKnownScale(frame), isUnscaled: hasNoScale(frame) }));
+  const frameWithId = new Map(scaledFrames.map((frame) => [frame.id, frame]));
+  const chainTo = (id: string) => chainOf(id, (wanted) => frameWithId.get(wanted));
+  const chain = chainTo(target.frameId);
   const vessels = new Set(chain.filter(({ frameKind }) => frameKind === 'vessel').map(({ id }) => id));
-  /** Whether what is around it has no spot on it. Around a ship that changes with every stop. */
-  const isClosed = (frame: MapFrame): boolean =>
-    unscaled.has(frame.id) || (frame === root && !isTreeOnGlobe) || (lens.voyages.get(frame.id)?.length ?? 0) > 0;
-  const shell = chain.findLast(isClosed);
-  const isInside = (id: string): boolean => !shell || buildChain(id).includes(shell);
-  const isOneSpot = (id: string): boolean =>
-    buildChain(id).some((frame) => unscaled.has(frame.id) && !chain.includes(frame));
-  const sailsPast = ({ id }: MapPlace): boolean =>
-    isAfloat(lens, id) && !vessels.has(lens.membership.get(id)?.frameId ?? '');
-  function shortWay([lon, lat]: Point): Point {
-    if (meridian !== null) return [longitudeNear(lon, meridian), lat];
-    return liesAcrossDateLine ? pastDateLine([lon, lat]) : [lon, lat];
-  }
-  const fromGlobe = tried((point) => resolveFromGlobe(chain, shortWay(point)));
-  const ways = new Map<string, Carry | string>();
-  const warnings = new Set<string>();
+  /** What is around it has no spot on it. Around a ship that changes with every stop. */
+  const shell = chain.findLast(
+    ({ id, isUnscaled }, depth) => isUnscaled || (depth === 0 && !target.isTreeOnGlobe) || lens.voyages.get(id)?.length,
+  );
+  /** Null from outside the shell. All of a town without a scale comes to one spot. */
+  const wayFrom = lookedUp((sourceId: string) => {
+    const source = chainTo(sourceId);
+    if (shell && !source.includes(shell)) return null;
+    const toOneSpot = source.some((frame) => frame.isUnscaled && !chain.includes(frame));
+    return { toOneSpot, carry: tried((point) => fromMap(source, chain, target, point)) };
+  });
+  const carryFromGlobe = shell ? null : tried((point) => fromGlobe(chain, target, point));
+  const sailsPast = ({ id }: MapPlace) => isAfloat(lens, id) && !vessels.has(lens.membership.get(id)?.frameId ?? '');
+  return { frameId: target.frameId, vessels, wayFrom, carryFromGlobe, sailsPast };
+}
 
-  function wayFrom(sourceId: string): Carry | string {
-    const known = ways.get(sourceId);
-    if (known) return known;
-    const source = buildChain(sourceId);
-    const crossesGlobe = meridian !== null && source[0] === root && (!branch || source[1] !== branch);
-    const way = tried((point) =>
-      crossesGlobe
-        ? resolveFromGlobe(chain, shortWay(resolveToGlobe(source, point)))
-        : resolveAcrossFrames(source, chain, point),
-    );
-    ways.set(sourceId, way);
-    return way;
-  }
-
-  function fold(place: MapPlace): FoldedPlace {
-    const ownFirst = place.frames.toSorted(
-      (one, other) => Number(other.frameId === frameId) - Number(one.frameId === frameId),
-    );
-    let spot: FoldedPlace | null = null;
-    for (const { frameId: sourceFrameId, frameX, frameY } of ownFirst) {
-      if (frameX === null || frameY === null || !isInside(sourceFrameId)) continue;
-      const way = wayFrom(sourceFrameId);
-      const origin = sourceFrameId === frameId ? 'in-frame' : 'nested';
-      if (typeof way === 'string') {
-        if (!sailsPast(place)) warnings.add(`place "${place.name}": frame fold unavailable (${way})`);
-        continue;
-      }
-      const folded: FoldedPlace = { point: way([frameX, frameY]), origin, sourceFrameId };
-      if (!isOneSpot(sourceFrameId)) return folded;
-      spot ??= folded;
+/** From a map, its own first; else from the globe; else to the spot that it shares with all of its town. */
+function foldPlace(place: MapPlace, plane: ReturnType<typeof openPlane>): { folded: FoldedPlace; warnings: string[] } {
+  const { frameId, sailsPast, wayFrom, carryFromGlobe } = plane;
+  const refs = place.frames.toSorted((a, b) => Number(b.frameId === frameId) - Number(a.frameId === frameId));
+  const warnings: string[] = [];
+  let spot: FoldedPlace | null = null;
+  for (const { frameId: sourceFrameId, frameX, frameY } of refs) {
+    const way = wayFrom(sourceFrameId);
+    if (!way || frameX === null || frameY === null) continue;
+    if (typeof way.carry === 'string') {
+      warnings.push(`place "${place.name}": frame fold unavailable (${way.carry})`);
+      continue;
     }
-    const sourceFrameId = ownFirst[0]?.frameId ?? null;
-    if (isOnGlobe(place) && !shell && !sailsPast(place)) {
-      if (typeof fromGlobe !== 'string')
-        return { point: fromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId };
-      warnings.add(`frame "${frameId}": cannot fold globe positions (${fromGlobe})`);
-    }
-    return spot ?? { point: null, origin: 'unresolved', sourceFrameId };
+    const origin = sourceFrameId === frameId ? 'in-frame' : 'nested';
+    const folded: FoldedPlace = { point: way.carry([frameX, frameY]), origin, sourceFrameId };
+    if (!way.toOneSpot) return { folded, warnings };
+    spot ??= folded;
   }
+  const sourceFrameId = refs[0]?.frameId ?? null;
+  if (carryFromGlobe && isOnGlobe(place) && !sailsPast(place)) {
+    if (typeof carryFromGlobe !== 'string')
+      return { folded: { point: carryFromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId }, warnings };
+    warnings.push(`frame "${frameId}": cannot fold globe positions (${carryFromGlobe})`);
+  }
+  return { folded: spot ?? { point: null, origin: 'unresolved', sourceFrameId }, warnings };
+}
 
-  const byPlaceId = new Map<string, FoldedPlace>();
-  const unplaceable = new Map<string, UnplaceablePlace>();
-  for (const place of visited) {
-    const folded = fold(place);
-    byPlaceId.set(place.id, folded);
-    const isOutside = shell && isPositioned(place) && place.frames.every((ref) => !isInside(ref.frameId));
-    if (folded.point || isOutside || sailsPast(place) || unplaceable.has(place.name)) continue;
-    unplaceable.set(place.name, { placeName: place.name, placeId: place.id, reason: whyUnplaceable(place) });
-  }
-  return { byPlaceId, vessels, unplaceableInFrame: [...unplaceable.values()], warnings: [...warnings] };
+/** What went wrong is told in the order of `visited`. */
+export function foldPlaces(target: FoldTarget, story: StoryPlaces): PlaceFolds {
+  const plane = openPlane(target, story);
+  const folds = story.visited.map((place) => ({ place, ...foldPlace(place, plane) }));
+  const staying = folds.filter(({ place }) => !plane.sailsPast(place));
+  const isOutside = (place: MapPlace): boolean =>
+    !plane.carryFromGlobe && isPositioned(place) && !place.frames.some((ref) => plane.wayFrom(ref.frameId));
+  const unplaceable = staying
+    .filter(({ place, folded }) => !folded.point && !isOutside(place))
+    .map(({ place }) => ({ placeName: place.name, placeId: place.id, reason: whyUnplaceable(place) }));
+  const byName = groupBy(unplaceable, ({ placeName }) => placeName);
+  return {
+    byPlaceId: new Map(folds.map(({ place, folded }) => [place.id, folded])),
+    vessels: plane.vessels,
+    unplaceableInFrame: [...byName.values()].flatMap(([first]) => first ?? []),
+    warnings: [...new Set(staying.flatMap(({ warnings }) => warnings))],
+  };
 }

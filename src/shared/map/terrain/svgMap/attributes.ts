@@ -60,10 +60,10 @@ const TRANSFORM_FUNCTION = /(?<![a-z])([a-z]+)\s*\(([^)]*)\)/g;
 /** Null when it rotates or skews. */
 export function parseTransform(value: string): SvgMatrix | null {
   let matrix = IDENTITY;
-  for (const [, name = '', given = ''] of upToLast(')', value).toLowerCase().matchAll(TRANSFORM_FUNCTION)) {
-    const next = matrixOf(name, numbersIn(given));
-    if (!next) return null;
-    matrix = multiply(matrix, next);
+  for (const [, name = '', args = ''] of upToLast(')', value).toLowerCase().matchAll(TRANSFORM_FUNCTION)) {
+    const step = matrixOf(name, numbersIn(args));
+    if (!step) return null;
+    matrix = multiply(matrix, step);
   }
   return matrix;
 }

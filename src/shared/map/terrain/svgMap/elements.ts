@@ -15,13 +15,13 @@ export interface SvgElement {
 
 /** Without comments, and without what follows the last tag. */
 export function markupOf(svgText: string): string {
-  const kept: string[] = [];
+  const pieces: string[] = [];
   let from = 0;
   for (;;) {
     const opening = svgText.indexOf('<!--', from);
     const closing = opening < 0 ? -1 : svgText.indexOf('-->', opening + '<!--'.length);
-    if (closing < 0) return upToLast('>', kept.join('') + svgText.slice(from));
-    kept.push(svgText.slice(from, opening));
+    if (closing < 0) return upToLast('>', pieces.join('') + svgText.slice(from));
+    pieces.push(svgText.slice(from, opening));
     from = closing + '-->'.length;
   }
 }
@@ -31,8 +31,8 @@ const TAG = new RegExp(`<(/?)(g|defs|${DRAWN_TAGS.join('|')})\\b([^>]*)>`, 'g');
 const OUTSIDE_GROUPS = { layer: '(root)', matrix: IDENTITY };
 
 function matrixWithin(outer: SvgMatrix | null, raw: string): SvgMatrix | null {
-  const own = parseTransform(attr(raw, 'transform') ?? '');
-  return outer && own && multiply(outer, own);
+  const ownMatrix = parseTransform(attr(raw, 'transform') ?? '');
+  return outer && ownMatrix && multiply(outer, ownMatrix);
 }
 
 export function* elementsOf(markup: string): Generator<SvgElement> {
@@ -40,17 +40,17 @@ export function* elementsOf(markup: string): Generator<SvgElement> {
   let defsDepth = 0;
   for (const [, isEnd, tag = '', raw = ''] of markup.matchAll(TAG)) {
     const opens = !isEnd && !raw.endsWith('/');
-    const around = groups.at(-1) ?? OUTSIDE_GROUPS;
+    const outerGroup = groups.at(-1) ?? OUTSIDE_GROUPS;
     if (tag === 'defs') {
       if (isEnd) defsDepth = Math.max(0, defsDepth - 1);
       if (opens) defsDepth += 1;
     } else if (tag === 'g') {
       if (isEnd) groups.pop();
       if (!opens) continue;
-      const layer = groups.length > 0 ? around.layer : attr(raw, 'id') || '(unnamed layer)';
-      groups.push({ layer, matrix: matrixWithin(around.matrix, raw) });
+      const layer = groups.length > 0 ? outerGroup.layer : attr(raw, 'id') || '(unnamed layer)';
+      groups.push({ layer, matrix: matrixWithin(outerGroup.matrix, raw) });
     } else if (!isEnd && defsDepth === 0) {
-      yield { tag, raw, layer: around.layer, matrix: matrixWithin(around.matrix, raw) };
+      yield { tag, raw, layer: outerGroup.layer, matrix: matrixWithin(outerGroup.matrix, raw) };
     }
   }
 }

@@ -118,8 +118,8 @@ export function* normalizeSvgMap(
       vertices += points.length;
       if (vertices > MOST_POSITIONS) return;
       const moved: Point[] = [];
-      for (const some of inGroupsOf(points, POINTS_A_STEP)) {
-        for (const point of some) moved.push(intoImportSpace(point));
+      for (const batch of inGroupsOf(points, POINTS_A_STEP)) {
+        for (const point of batch) moved.push(intoImportSpace(point));
         yield;
       }
       const positions = positionsOf(moved, closed);

@@ -77,7 +77,7 @@ export function* parsePathSubpaths(d: string, tol: number): Steps<Subpath[] | 'i
     const subpath = subpaths.at(-1);
     if (!subpath) continue;
     const { points } = subpath;
-    const before = points.length;
+    const countBefore = points.length;
     if (command === 'Z') subpath.closed = true;
     else if (command === 'L') points.push(pointAt(0));
     else if (command === 'H') points.push([along(0, 0), y]);
@@ -88,7 +88,7 @@ export function* parsePathSubpaths(d: string, tol: number): Steps<Subpath[] | 'i
       flattenCubic(current, firstControl, lastControl, pointAt(numbers.length - 2), tol, points);
     }
     current = command === 'Z' ? start : (points.at(-1) ?? start);
-    positions += points.length - before;
+    positions += points.length - countBefore;
     if (positions > MOST_POSITIONS) break;
     // A coast may be one path, which takes seconds.
     yield;

@@ -63,8 +63,8 @@ export function nearTestOf(outline: Outline, km: number): (point: Point) => bool
       ring.some((end, at) => {
         const start = ring[at - 1] ?? end;
         // Most of a long coast is nowhere near, which is quickly seen by the latitudes alone.
-        const [one = 0, other = 0] = [start[1], end[1]];
-        if (Math.min(one, other) > lat + reach || Math.max(one, other) < lat - reach) return false;
+        const [startLat = 0, endLat = 0] = [start[1], end[1]];
+        if (Math.min(startLat, endLat) > lat + reach || Math.max(startLat, endLat) < lat - reach) return false;
         return distanceToSegment({ x: 0, y: 0 }, fromPoint(start), fromPoint(end)) <= reach;
       }),
     );

@@ -41,8 +41,8 @@ const SHORE_KM = 8;
 async function groundTestOf(country: Outline): Promise<(point: Point) => boolean> {
   const [isInside, isNear] = [insideTestOf(country), nearTestOf(country, SHORE_KM)];
   const abroad: (typeof isInside)[] = [];
-  await forEachInSlices(countries.list(), (other) => {
-    if (other !== country) abroad.push(insideTestOf(other));
+  await forEachInSlices(countries.list(), (otherCountry) => {
+    if (otherCountry !== country) abroad.push(insideTestOf(otherCountry));
   });
   return (point) => isInside(point) || (isNear(point) && !abroad.some((holds) => holds(point)));
 }

@@ -36,10 +36,10 @@ export async function deriveMapIfAuthorised({
 }: DerivationRequest): Promise<MapDeriveSummary | Cancelled> {
   // As long as no place has a position, no answer could give one to another.
   if (!(await pinned(hasPlacedAny))) return pinned(() => deriveMap(null, scope));
-  const counted = await pinned(placesToSend);
-  const spend = await pinned(() => spendOf(counted, scope));
+  const places = await pinned(placesToSend);
+  const spend = await pinned(() => spendOf(places, scope));
   const authorisation = await authoriseRun({ book, spend }, asks);
   if (!authorisation.ok) return { cancelled: true };
-  const agreed = counted.map(({ name }) => name);
+  const agreed = places.map(({ name }) => name);
   return pinned(() => deriveMap(relationExtractorFor(authorisation.provider), scope, agreed));
 }

@@ -8,7 +8,7 @@ export const isDerived = ({ id }: Pick<MapPlace, 'id'>): boolean => id.startsWit
 export interface DerivedIds {
   plain: string;
   /** With a hash of the name, for a name whose plain id is another's, or could be. */
-  own: string;
+  full: string;
   /** Whether the plain id says which name is meant: that of "Москва" is also that of "東京". */
   isTelling: boolean;
 }
@@ -18,11 +18,11 @@ export function derivedIdsOf(name: string, prefix: string = DERIVED_PREFIX): Der
   const slug = words.replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
   const plain = `${prefix}place:${slug || 'untitled'}`;
   const hash = sha256(words).slice(0, 8);
-  return { plain, own: `${plain}-${hash}`, isTelling: slug !== '' && !/(?![a-z0-9])[\p{L}\p{N}]/u.test(words) };
+  return { plain, full: `${plain}-${hash}`, isTelling: slug !== '' && !/(?![a-z0-9])[\p{L}\p{N}]/u.test(words) };
 }
 
 /** The id with which a place of this name returns to its position and to its points on the local maps. */
 export function returnIdOf({ id, name }: MapPlace): string {
-  const { plain, own, isTelling } = derivedIdsOf(name);
-  return isTelling && id === plain ? plain : own;
+  const { plain, full, isTelling } = derivedIdsOf(name);
+  return isTelling && id === plain ? plain : full;
 }

@@ -60,14 +60,14 @@ function matchRows(collected: Seeds, { places, survivingNames }: StoredMap): Map
     return seed && isDerived(row) && norm(seed.name) === norm(row.name) ? seed : undefined;
   });
   claim(({ name }) => {
-    const now = survivingNames.get(name);
-    return now === undefined ? undefined : findSeed(now);
+    const survivingName = survivingNames.get(name);
+    return survivingName === undefined ? undefined : findSeed(survivingName);
   });
   // A name whose punctuation changed, or whose rename was undone.
   const byId = new Map<string, SeedPlace>();
   for (const seed of [...collected.seeds.values()].filter((one) => !rowOf.has(one)).reverse()) {
-    const { plain, own, isTelling } = derivedIdsOf(seed.name);
-    for (const id of isTelling ? [own, plain] : [own]) byId.set(id, seed);
+    const { plain, full, isTelling } = derivedIdsOf(seed.name);
+    for (const id of isTelling ? [full, plain] : [full]) byId.set(id, seed);
   }
   claim(({ id }) => byId.get(id));
   return rowOf;
@@ -81,23 +81,23 @@ function rewritten(row: MapPlace, { name, description }: SeedPlace, scope: Deriv
   return { ...row, name, description: words, ...(!staysPut && clearedPosition()) };
 }
 
-export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveScope): PlacePlan {
-  const rowOf = matchRows(collected, stored);
-  const takenIds = new Set(stored.places.map(({ id }) => id));
+export function planPlaces(collected: Seeds, mapNow: StoredMap, scope: DeriveScope): PlacePlan {
+  const rowOf = matchRows(collected, mapNow);
+  const takenIds = new Set(mapNow.places.map(({ id }) => id));
   const toUnpark: string[] = [];
 
   function born(seed: SeedPlace): PlannedPlace {
-    const { plain, own, isTelling } = derivedIdsOf(seed.name);
+    const { plain, full, isTelling } = derivedIdsOf(seed.name);
     const isPlainFree = !takenIds.has(plain);
-    const parkedAs = [own, ...(isPlainFree ? [plain] : [])].find((id) => stored.parked[id]);
-    let id = parkedAs ?? (isPlainFree && isTelling && !stored.awaited.has(own) ? plain : own);
+    const parkedAs = [full, ...(isPlainFree ? [plain] : [])].find((id) => mapNow.parked[id]);
+    let id = parkedAs ?? (isPlainFree && isTelling && !mapNow.awaited.has(full) ? plain : full);
     // A renamed place keeps its id, and the name that it left may be given to a new one.
     while (takenIds.has(id)) id += '+';
     takenIds.add(id);
     const place = { ...seed, id, terrain: '', ...clearedPosition() };
     if (!parkedAs) return place;
     toUnpark.push(parkedAs);
-    const { lat = null, lon = null } = stored.parked[parkedAs] ?? {};
+    const { lat = null, lon = null } = mapNow.parked[parkedAs] ?? {};
     return { ...place, lat, lon, positionSource: 'manual', uncertain: true };
   }
 
@@ -107,33 +107,33 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
     planned.set(seed, row ? rewritten(row, seed, scope) : born(seed));
   }
 
-  const returned = toUnpark.flatMap((id) => (stored.parked[id]?.lentTo ? stored.parked[id] : []));
+  const returned = toUnpark.flatMap((id) => (mapNow.parked[id]?.lentTo ? mapNow.parked[id] : []));
   // A place that the author has moved since, or marked canon, stays there.
   const isParted = ({ id, lat, lon, uncertain }: MapPlace): boolean =>
     uncertain && returned.some((lent) => lent.lentTo === id && lent.lat === lat && lent.lon === lon);
-  const parted = new Set(stored.places.filter(isParted).map(({ id }) => id));
+  const parted = new Set(mapNow.places.filter(isParted).map(({ id }) => id));
   for (const place of planned.values()) if (parted.has(place.id)) Object.assign(place, clearedPosition());
 
   const claimed = new Set(rowOf.values());
-  const others = stored.places.filter((row) => !claimed.has(row));
-  const pruned = others.filter(isDerived).sort(byName);
-  const findSeed = seedFinder(collected, stored.survivingNames);
+  const unclaimedRows = mapNow.places.filter((row) => !claimed.has(row));
+  const pruned = unclaimedRows.filter(isDerived).sort(byName);
+  const findSeed = seedFinder(collected, mapNow.survivingNames);
   const survivors = new Map<MapPlace, PlannedPlace>();
   const lentTo = new Map<MapPlace, string>();
-  for (const gone of pruned) {
-    const seed = findSeed(gone.name);
+  for (const prunedPlace of pruned) {
+    const seed = findSeed(prunedPlace.name);
     const [row, place] = seed ? [rowOf.get(seed), planned.get(seed)] : [];
     if (!place) continue;
-    survivors.set(gone, place);
+    survivors.set(prunedPlace, place);
     // It leaves its position to the survivor, unless the author has placed that one too.
-    if (!isPlacedByAuthor(gone) || (row && isPlacedByAuthor(row))) continue;
-    lentTo.set(gone, place.id);
-    const { lat, lon, positionSource } = gone;
+    if (!isPlacedByAuthor(prunedPlace) || (row && isPlacedByAuthor(row))) continue;
+    lentTo.set(prunedPlace, place.id);
+    const { lat, lon, positionSource } = prunedPlace;
     Object.assign(place, { lat, lon, positionSource: rescuedPositionSource(positionSource), uncertain: true });
   }
 
   return {
-    places: [...planned.values(), ...others.filter((row) => !isDerived(row))],
+    places: [...planned.values(), ...unclaimedRows.filter((row) => !isDerived(row))],
     pruned,
     survivors,
     renamed: new Map([...rowOf].flatMap(([seed, row]) => (row.name === seed.name ? [] : [[row.name, seed.name]]))),

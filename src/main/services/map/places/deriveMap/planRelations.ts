@@ -19,7 +19,7 @@ const withoutRepeats = (list: readonly StatedRelation[]): StatedRelation[] =>
 export function planRelations(
   collected: Seeds,
   { places, renamed }: PlacePlan,
-  stored: readonly PlaceRelation[],
+  storedRelations: readonly PlaceRelation[],
   hints: readonly RelationHint[],
   survivingNames: ReadonlyMap<string, string>,
 ): Map<string, StatedRelation[]> {
@@ -28,16 +28,16 @@ export function planRelations(
   const onMap = new Set(places.map(({ name }) => name));
   const placeNamed = (name: string) => renamed.get(name) ?? findSeed(name)?.name ?? canonicalNameOf(canonical, name);
 
-  const inside = [...within].flatMap(([fromRef, parents]) =>
+  const containments = [...within].flatMap(([fromRef, parents]) =>
     parents.map((toRef) => ({ fromRef, toRef, relationKind: 'within' as const, bearing: null, distanceLabel: null })),
   );
   const hinted = hints
     .map((hint) => ({ ...hint, fromRef: placeNamed(hint.fromRef), toRef: placeNamed(hint.toRef) }))
     .filter(({ fromRef, toRef }) => fromRef !== toRef && seeds.has(fromRef) && onMap.has(toRef));
-  const kept = stored
+  const keptRows = storedRelations
     .filter(({ fromRef }) => !seeds.has(fromRef) && !renamed.has(fromRef))
     .map((relation) => ({ ...relation, toRef: renamed.get(relation.toRef) ?? relation.toRef }));
 
-  const byFrom = groupBy<StatedRelation, string>([...inside, ...hinted, ...kept], ({ fromRef }) => fromRef);
+  const byFrom = groupBy<StatedRelation, string>([...containments, ...hinted, ...keptRows], ({ fromRef }) => fromRef);
   return new Map(Array.from(byFrom, ([name, list]) => [name, withoutRepeats(list)]));
 }

@@ -40,54 +40,54 @@ const textOf = (list: readonly StatedRelation[] = []): string =>
 
 /** What is stated otherwise than before, by the place that it is stated from. */
 function changedRelations(
-  wanted: ReadonlyMap<string, StatedRelation[]>,
-  stored: readonly PlaceRelation[],
+  relations: ReadonlyMap<string, StatedRelation[]>,
+  storedRelations: readonly PlaceRelation[],
 ): Map<string, StatedRelation[]> {
-  const before = groupBy(stored, ({ fromRef }) => fromRef);
-  const names = [...new Set([...wanted.keys(), ...before.keys()])];
-  const changed = names.filter((name) => textOf(wanted.get(name)) !== textOf(before.get(name)));
-  return new Map(changed.map((name) => [name, wanted.get(name) ?? []]));
+  const relationsBefore = groupBy(storedRelations, ({ fromRef }) => fromRef);
+  const names = [...new Set([...relations.keys(), ...relationsBefore.keys()])];
+  const changedNames = names.filter((name) => textOf(relations.get(name)) !== textOf(relationsBefore.get(name)));
+  return new Map(changedNames.map((name) => [name, relations.get(name) ?? []]));
 }
 
 /** A place may have got another name since. */
 function countLost(
-  stored: readonly PlaceRelation[],
-  wanted: ReadonlyMap<string, StatedRelation[]>,
+  storedRelations: readonly PlaceRelation[],
+  relations: ReadonlyMap<string, StatedRelation[]>,
   nameNow: (name: string) => string,
 ): number {
   const keyOf = (from: string, to: string, kind: string) => JSON.stringify([from, to, kind]);
-  const kept = new Set(
-    [...wanted].flatMap(([from, list]) => list.map(({ toRef, relationKind }) => keyOf(from, toRef, relationKind))),
+  const keysAfter = new Set(
+    [...relations].flatMap(([from, list]) => list.map(({ toRef, relationKind }) => keyOf(from, toRef, relationKind))),
   );
   const isLost = ({ fromRef, toRef, relationKind }: PlaceRelation) =>
-    !kept.has(keyOf(nameNow(fromRef), nameNow(toRef), relationKind));
-  return stored.filter(isLost).length;
+    !keysAfter.has(keyOf(nameNow(fromRef), nameNow(toRef), relationKind));
+  return storedRelations.filter(isLost).length;
 }
 
 /** A placement that was handed back, and that nothing reaches, is the author's again. */
 function* solved(
   places: readonly PlannedPlace[],
   relations: readonly StatedRelation[],
-  before: ReadonlyMap<string, MapPlace>,
+  rows: ReadonlyMap<string, MapPlace>,
   afloat: ReadonlySet<string>,
 ): Steps<PlannedPlace[]> {
   const solutions = new Map(solveCoordinates(places, relations).map((solution) => [solution.why.placeId, solution]));
   yield;
-  const found = places.map((place): PlannedPlace => {
+  const placed = places.map((place): PlannedPlace => {
     const { point, why } = solutions.get(place.id) ?? {};
     if (!point || isPositioned(place)) return place;
-    const row = before.get(place.id);
+    const row = rows.get(place.id);
     // What is aboard a ship goes along with its port. If it moved that in turn, both would wander with each derivation.
     const { lat, lon } = afloat.has(why?.anchorName ?? '') && row && isPositioned(row) ? row : point;
     return { ...place, lat, lon, positionSource: 'derived', uncertain: false };
   });
-  const restored = found.map((place) => {
-    const row = before.get(place.id);
+  const restored = placed.map((place) => {
+    const row = rows.get(place.id);
     if (isPositioned(place) || !row || !isPlacedByAuthor(row)) return place;
     return { ...place, lat: row.lat, lon: row.lon, positionSource: row.positionSource, uncertain: row.uncertain };
   });
   // What hangs on such a placement is solved from it, as it was before.
-  return restored.some((place, at) => place !== found[at]) ? yield* solved(restored, relations, before, afloat) : found;
+  return restored.some((place, at) => place !== placed[at]) ? yield* solved(restored, relations, rows, afloat) : placed;
 }
 
 const DERIVED_FIELDS = ['name', 'description', 'lat', 'lon', 'positionSource', 'uncertain'] as const;
@@ -113,51 +113,51 @@ export function* planDerivation(
 ): Steps<Derivation> {
   const collected = collectSeedPlaces();
   yield;
-  const stored = {
+  const mapNow = {
     places: listPlaces(),
     parked: getMapLayout(),
     awaited: listAwaitedPlaceIds(),
     survivingNames: survivingNames(listMergeCanonicals('location')),
   };
   yield;
-  const plan = planPlaces(collected, stored, scope);
+  const plan = planPlaces(collected, mapNow, scope);
   yield;
   const storedRelations = listRelations();
-  const known = isComplete ? hints : [...hints, ...storedRelations.filter(isHint)];
+  const allHints = isComplete ? hints : [...hints, ...storedRelations.filter(isHint)];
   yield;
-  const wanted = planRelations(collected, plan, storedRelations, known, stored.survivingNames);
+  const relationsAfter = planRelations(collected, plan, storedRelations, allHints, mapNow.survivingNames);
   yield;
-  const relations = changedRelations(wanted, storedRelations);
+  const relations = changedRelations(relationsAfter, storedRelations);
   // In the order in which they will be stored: of equally short chains the solver takes the first.
-  const all = [...storedRelations.filter(({ fromRef }) => !relations.has(fromRef)), ...[...relations.values()].flat()];
+  const list = [...storedRelations.filter(({ fromRef }) => !relations.has(fromRef)), ...[...relations.values()].flat()];
   yield;
-  const before = new Map(stored.places.map((row) => [row.id, row]));
+  const rows = new Map(mapNow.places.map((row) => [row.id, row]));
   const lens = openVesselLens();
   const afloat = new Set(plan.places.filter(({ id }) => isAfloat(lens, id)).map(({ name }) => name));
   // A place that is parted from another doesn't hold on to where that was put.
-  const held = new Map([...before].filter(([id]) => !plan.parted.has(id)));
-  const places = yield* solved(plan.places, all, held, afloat);
+  const unpartedRows = new Map([...rows].filter(([id]) => !plan.parted.has(id)));
+  const places = yield* solved(plan.places, list, unpartedRows, afloat);
   const differs = (place: PlannedPlace): boolean =>
-    DERIVED_FIELDS.some((field) => before.get(place.id)?.[field] !== place[field]);
-  const changed = places.filter(differs);
+    DERIVED_FIELDS.some((field) => rows.get(place.id)?.[field] !== place[field]);
+  const changedPlaces = places.filter(differs);
   yield;
-  const lostRelations = countLost(storedRelations, wanted, (name) => stored.survivingNames.get(name) ?? name);
+  const lostRelations = countLost(storedRelations, relationsAfter, (name) => mapNow.survivingNames.get(name) ?? name);
   yield;
   const summary = {
     placesUpserted: collected.seeds.size,
-    relationsUpserted: [...collected.seeds.keys()].flatMap((name) => wanted.get(name) ?? []).length,
+    relationsUpserted: [...collected.seeds.keys()].flatMap((name) => relationsAfter.get(name) ?? []).length,
     placesPruned: plan.pruned.length,
     prunedNames: plan.pruned.map(({ name }) => name),
     unresolved: places.filter((place) => isDerived(place) && !isPositioned(place)).length,
     lost: {
       relations: lostRelations,
       positions: places.flatMap((place) => {
-        const row = held.get(place.id);
+        const row = unpartedRows.get(place.id);
         return row && isPositioned(row) && !isPositioned(place) ? place.name : [];
       }),
     },
   };
-  return { plan, relations, places: changed, summary };
+  return { plan, relations, places: changedPlaces, summary };
 }
 
 /** To be run in one transaction. */
@@ -172,7 +172,7 @@ export function writeDerivation({ plan, relations, places, summary }: Derivation
   for (const place of places) upsertPlace(place);
   for (const [from, to] of plan.renamed) movePassages(from, to);
   returnPassedOn();
-  for (const [gone, survivor] of plan.survivors) passPlaceOn(gone, survivor, returnIdOf(gone));
-  for (const gone of plan.pruned) awaitPlaceUnder(returnIdOf(gone), gone.id);
+  for (const [prunedPlace, survivor] of plan.survivors) passPlaceOn(prunedPlace, survivor, returnIdOf(prunedPlace));
+  for (const prunedPlace of plan.pruned) awaitPlaceUnder(returnIdOf(prunedPlace), prunedPlace.id);
   return summary;
 }

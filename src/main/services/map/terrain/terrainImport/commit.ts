@@ -27,32 +27,32 @@ import { IMPORT_FEATURE_SOURCE, importFeatureId, type Replacement, replacementOf
 import { requireFrame } from './requireFrame';
 
 async function featuresToStore(frameId: string, features: readonly ImportFeature[]): Promise<GivenFeature[]> {
-  const stored: GivenFeature[] = [];
+  const rows: GivenFeature[] = [];
   await forEachInSlices(features, ({ sourceId, coordinates, ...feature }) => {
     const id = importFeatureId(frameId, sourceId);
-    stored.push({ ...feature, id, source: IMPORT_FEATURE_SOURCE, coordinates: JSON.stringify(coordinates) });
+    rows.push({ ...feature, id, source: IMPORT_FEATURE_SOURCE, coordinates: JSON.stringify(coordinates) });
   });
-  return stored;
+  return rows;
 }
 
 /** To be run in one transaction. */
 function writeImport(
   frameId: string,
   features: readonly GivenFeature[],
-  replaced: Replacement | undefined,
-  { toWrite, positions, gone, summary }: PlacePlan,
+  scope: Replacement | undefined,
+  { toWrite, positions, toRemove, summary }: PlacePlan,
 ) {
-  replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, features, replaced?.features);
+  replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, features, scope?.features);
   for (const place of toWrite) upsertPlace(place);
   const follow = followOnGlobe(frameId);
   putPlacesOnFrame(frameId, positions);
   takePlacesOffFrame(
     frameId,
-    gone.map(({ id }) => id),
+    toRemove.map(({ id }) => id),
   );
   summary.warnings.push(...follow());
   const isOfOthers = otherFramesTest(frameId);
-  deletePlaces(gone.filter((place) => !isOfOthers(place)).map(({ id }) => id));
+  deletePlaces(toRemove.filter((place) => !isOfOthers(place)).map(({ id }) => id));
   return summary;
 }
 
@@ -85,14 +85,14 @@ export async function commitTerrainImport(
     throw new Error(`Nothing in the loaded sources could be imported, so the map is as it was: ${warnings[0]}`);
   }
   const features = await featuresToStore(frameId, registered.features);
-  const replaced = replacementOf(frameId, registered, layers, opts);
+  const scope = replacementOf(frameId, registered, layers, opts);
   const plan = () => {
     // The author may have deleted it while the sources were read.
     requireFrame('commitTerrainImport', frameId);
-    return planImportedPlaces(frameId, registered.places, replaced?.placeKinds, opts.alignments ?? []);
+    return planImportedPlaces(frameId, registered.places, scope?.placeKinds, opts.alignments ?? []);
   };
   const summary = await planThenWrite(plan, (planned) =>
-    withLocationSearchBehind(() => takingShipsAlong(() => writeImport(frameId, features, replaced, planned))),
+    withLocationSearchBehind(() => takingShipsAlong(() => writeImport(frameId, features, scope, planned))),
   );
   await catchUpLocationSearch();
   return {

@@ -26,7 +26,7 @@ export interface PlacePlan {
   /** Of all places that the names stand for. */
   ids: ReadonlySet<string>;
   /** The import's own places on the frame that the new files lack, and the story doesn't use. */
-  gone: MapPlace[];
+  toRemove: MapPlace[];
   summary: Omit<TerrainImportSummary, 'featuresReplaced'>;
 }
 
@@ -43,19 +43,19 @@ function bibleNamesOf(alignments: readonly AlignmentProposal[], warnings: string
  * "Old Town" and "old-town" are one place. But an id keeps only a to z and digits, and "Москва" is not "東京": such a
  * name gets an id of its own when the plain one is taken. So does one whose id has passed to another offered name.
  */
-function importIdFor(name: string, byId: ReadonlyMap<string, PlaceInput>, offered: ReadonlySet<string>): string {
+function importIdFor(name: string, byId: ReadonlyMap<string, PlaceInput>, offeredNames: ReadonlySet<string>): string {
   const ids = derivedIdsOf(name, IMPORT_PREFIX);
   const holder = byId.get(ids.plain);
   if (!holder) return ids.plain;
-  const held = derivedIdsOf(holder.name, IMPORT_PREFIX);
-  const isSpokenFor = held.plain !== ids.plain && offered.has(holder.name);
-  return held.own === ids.own || (ids.isTelling && held.isTelling && !isSpokenFor) ? ids.plain : ids.own;
+  const holderIds = derivedIdsOf(holder.name, IMPORT_PREFIX);
+  const isSpokenFor = holderIds.plain !== ids.plain && offeredNames.has(holder.name);
+  return holderIds.full === ids.full || (ids.isTelling && holderIds.isTelling && !isSpokenFor) ? ids.plain : ids.full;
 }
 
 /** An import makes a place's id of its name, so under any other name it was renamed since. */
 function isRenamed(id: string, name: string): boolean {
-  const { plain, own } = derivedIdsOf(name, IMPORT_PREFIX);
-  return id !== plain && id !== own;
+  const { plain, full } = derivedIdsOf(name, IMPORT_PREFIX);
+  return id !== plain && id !== full;
 }
 
 /** On a basemap, which is a piece of the globe, a place stands where it lies on the globe. */
@@ -74,13 +74,13 @@ export function* planImportedPlaces(
   const warnings: string[] = [];
   const summary = { placesCreated: 0, placesLinked: 0, placesPreserved: 0, warnings };
   const bibleNames = bibleNamesOf(alignments, warnings);
-  const stored = listPlaces(frameId);
-  const byId = new Map<string, PlaceInput>(stored.map((place) => [place.id, place]));
-  const byName = new Map<string, PlaceInput>(stored.map((place) => [place.name, place]));
-  const onOtherMaps = new Set(stored.filter(standsElsewhere).map(({ id }) => id));
-  const placedByAuthor = new Set(stored.filter(stayingTest(frameId)).map(({ id }) => id));
+  const storedPlaces = listPlaces(frameId);
+  const byId = new Map<string, PlaceInput>(storedPlaces.map((place) => [place.id, place]));
+  const byName = new Map<string, PlaceInput>(storedPlaces.map((place) => [place.name, place]));
+  const onOtherMaps = new Set(storedPlaces.filter(standsElsewhere).map(({ id }) => id));
+  const placedByAuthor = new Set(storedPlaces.filter(stayingTest(frameId)).map(({ id }) => id));
   const takenOff = new Set(listPlacesTakenOff(frameId).map(({ id }) => id));
-  const offered = new Set(candidates.map(({ name }) => name));
+  const offeredNames = new Set(candidates.map(({ name }) => name));
   const emitted = new Set<string>();
   const toWrite: PlaceInput[] = [];
   const positions = new Map<string, Point>();
@@ -91,12 +91,12 @@ export function* planImportedPlaces(
     const place = byName.get(bibleName);
     if (place && !isImportOwned(place)) {
       // One place can't stand for two names, and an imported name that is its own has the better claim.
-      if (!emitted.has(place.id) && !offered.has(bibleName)) return place;
+      if (!emitted.has(place.id) && !offeredNames.has(bibleName)) return place;
       warnings.push(`"${name}" became a place of its own, since another imported name stands for "${bibleName}"`);
       return undefined;
     }
-    const named = place ? 'an import-owned place' : 'no bible place';
-    warnings.push(`alignment for "${name}" names ${named} ("${bibleName}") — ignored, falling back to exact match`);
+    const match = place ? 'an import-owned place' : 'no bible place';
+    warnings.push(`alignment for "${name}" names ${match} ("${bibleName}") — ignored, falling back to exact match`);
     return undefined;
   }
 
@@ -105,12 +105,12 @@ export function* planImportedPlaces(
     id: string,
     { name: offeredName, placeKind: offeredKind, description = '' }: RegisteredPlace,
   ): void {
-    const before = byId.get(id);
-    const placeKind = before?.placeKind ?? offeredKind;
-    const name = before && isRenamed(id, before.name) ? before.name : offeredName;
-    if (before?.name === name && before.description === description) return;
-    const place: PlaceInput = { positionSource: 'imported', ...before, id, name, placeKind, description };
-    if (before) byName.delete(before.name);
+    const placeBefore = byId.get(id);
+    const placeKind = placeBefore?.placeKind ?? offeredKind;
+    const name = placeBefore && isRenamed(id, placeBefore.name) ? placeBefore.name : offeredName;
+    if (placeBefore?.name === name && placeBefore.description === description) return;
+    const place: PlaceInput = { positionSource: 'imported', ...placeBefore, id, name, placeKind, description };
+    if (placeBefore) byName.delete(placeBefore.name);
     byId.set(id, place);
     byName.set(name, place);
     toWrite.push(place);
@@ -119,7 +119,7 @@ export function* planImportedPlaces(
   for (const candidate of candidates) {
     yield;
     const { name, at } = candidate;
-    const id = (alignedPlace(name) ?? byName.get(name))?.id ?? importIdFor(name, byId, offered);
+    const id = (alignedPlace(name) ?? byName.get(name))?.id ?? importIdFor(name, byId, offeredNames);
     emitted.add(id);
     if (takenOff.has(id)) {
       warnings.push(`"${name}" stays off this map, since you took it off. “Add to map” brings it back.`);
@@ -136,9 +136,9 @@ export function* planImportedPlaces(
     summary[isAuthorPlaced ? 'placesPreserved' : isImportOwned({ id }) ? 'placesCreated' : 'placesLinked'] += 1;
   }
 
-  const gone = yield* listUnusedImports(
+  const toRemove = yield* listUnusedImports(
     frameId,
     ({ id, placeKind }) => !emitted.has(id) && (replacedKinds?.has(placeKind) ?? true),
   );
-  return { toWrite, positions, ids: emitted, gone, summary: { ...summary, placesPruned: gone.length } };
+  return { toWrite, positions, ids: emitted, toRemove, summary: { ...summary, placesPruned: toRemove.length } };
 }

@@ -79,12 +79,12 @@ export async function previewTerrainImport(
   opts: ImportOptions = {},
 ): Promise<TerrainImportPreview> {
   requireFrame('previewTerrainImport', frameId);
-  const known = new Set(listPlaceNames());
+  const placeNames = new Set(listPlaceNames());
   const inputs = await finishInSlices(collectImportInputs(layers, profile, opts));
   const { bbox, residuals, warnings, registered } = await tryRegistration(inputs, controlPoints);
-  const replaced = registered && replacementOf(frameId, registered, layers, opts);
+  const scope = registered && replacementOf(frameId, registered, layers, opts);
   const plan =
-    registered && (await readInSlices(() => planImportedPlaces(frameId, registered.places, replaced?.placeKinds, [])));
+    registered && (await readInSlices(() => planImportedPlaces(frameId, registered.places, scope?.placeKinds, [])));
   const featureCounts = emptyFeatureCounts();
   for (const { featureKind } of inputs.features) featureCounts[featureKind] += 1;
   return {
@@ -92,13 +92,13 @@ export async function previewTerrainImport(
     placeCandidates: inputs.places.map(({ name, placeKind }) => ({
       name,
       placeKind,
-      matchesExisting: known.has(name),
+      matchesExisting: placeNames.has(name),
     })),
     bbox,
     residuals,
     removes: {
-      features: replaced === null ? 0 : countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, replaced?.features),
-      places: plan?.gone.map(({ name }) => name) ?? [],
+      features: scope === null ? 0 : countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, scope?.features),
+      places: plan?.toRemove.map(({ name }) => name) ?? [],
     },
     warnings: [...inputs.warnings, ...warnings, ...loadWarnings(inputs)],
   };

@@ -32,8 +32,8 @@ import { requireFrame } from './requireFrame';
 interface TakeBackPlan {
   brought: FeatureSelection;
   /** From the frame. */
-  gone: string[];
-  deleted: MapPlace[];
+  toTakeOff: string[];
+  toDelete: MapPlace[];
   summary: TerrainTakenBack;
 }
 
@@ -41,33 +41,33 @@ interface TakeBackPlan {
 function* planTakeBack(
   frameId: string,
   idPrefixes: readonly string[],
-  offered: readonly RegisteredPlace[],
+  candidates: readonly RegisteredPlace[],
   alignments: readonly AlignmentProposal[],
 ): Steps<TakeBackPlan> {
   requireFrame('takeBackTerrainImport', frameId);
   const brought = { kinds: [], idPrefixes };
-  const { ids, positions } = yield* planImportedPlaces(frameId, offered, undefined, alignments);
+  const { ids, positions } = yield* planImportedPlaces(frameId, candidates, undefined, alignments);
   const members = listPlacesInFrame(frameId);
   const withMaps = nestingPlaceIds(frameId, members);
   const isOfOthers = otherFramesTest(frameId);
   const names = new Set(members.map(({ name }) => name));
   // A name that was aligned to another place is on this frame only as a spot, once the alignment is forgotten.
-  const alignedSpots = new Set(offered.flatMap(({ name, at }) => (names.has(name) ? [] : at.join())));
+  const alignedSpots = new Set(candidates.flatMap(({ name, at }) => (names.has(name) ? [] : at.join())));
   // The story's own places and those of other maps were only put here. One at another point was moved since.
-  const linked = members.filter((place) => {
+  const guests = members.filter((place) => {
     const spot = `${place.frameX},${place.frameY}`;
     const isAligned = !ids.has(place.id) && place.framePositionSource === null && alignedSpots.has(spot);
     const isOwn = isImportOwned(place) && !isOfOthers(place);
     return !isOwn && !withMaps.has(place.id) && (isAligned || positions.get(place.id)?.join() === spot);
   });
-  const made = yield* listUnusedImports(frameId, ({ id }) => ids.has(id), listPlacesTakenOff(frameId));
-  const gone = new Set([...linked, ...made].map(({ id }) => id));
+  const unusedImports = yield* listUnusedImports(frameId, ({ id }) => ids.has(id), listPlacesTakenOff(frameId));
+  const takenIds = new Set([...guests, ...unusedImports].map(({ id }) => id));
   const summary: TerrainTakenBack = {
     features: countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, brought),
-    places: gone.size,
-    kept: members.filter(({ id }) => ids.has(id) && !gone.has(id)).map(({ name }) => name),
+    places: takenIds.size,
+    kept: members.filter(({ id }) => ids.has(id) && !takenIds.has(id)).map(({ name }) => name),
   };
-  return { brought, gone: [...gone], deleted: made.filter((place) => !isOfOthers(place)), summary };
+  return { brought, toTakeOff: [...takenIds], toDelete: unusedImports.filter((place) => !isOfOthers(place)), summary };
 }
 
 /** Reads the loaded files, and answers how to work out from the series of that moment what would be taken back. */
@@ -97,24 +97,24 @@ export async function previewTerrainTakeBack(
 export async function takeBackTerrainImport(...request: Parameters<typeof takeBackPlanner>): Promise<TerrainTakenBack> {
   const [frameId] = request;
   const plan = await takeBackPlanner(...request);
-  const write = ({ brought, gone, deleted, summary }: TakeBackPlan): TerrainTakenBack => {
+  const write = ({ brought, toTakeOff, toDelete, summary }: TakeBackPlan): TerrainTakenBack => {
     replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, [], brought);
     const registered = listRegisteredFrom(frameId);
     const follow = followOnGlobe(frameId);
-    takePlacesOffFrame(frameId, gone);
+    takePlacesOffFrame(frameId, toTakeOff);
     follow();
-    deletePlaces(deleted.map(({ id }) => id));
+    deletePlaces(toDelete.map(({ id }) => id));
     // The map had put it on the globe as well, and does so anew when it is imported there again.
-    for (const place of gone.flatMap((id) => (registered.has(id) ? (getPlace(id) ?? []) : []))) {
+    for (const place of toTakeOff.flatMap((id) => (registered.has(id) ? (getPlace(id) ?? []) : []))) {
       if (place.frames.length > 0) continue;
       clearPlacePosition(place.id);
       upsertPlace({ ...place, lat: null, lon: null, uncertain: false, positionSource: 'imported' });
     }
     return summary;
   };
-  const taken = await planThenWrite(plan, (planned) =>
+  const summary = await planThenWrite(plan, (planned) =>
     withLocationSearchBehind(() => takingShipsAlong(() => write(planned))),
   );
   await catchUpLocationSearch();
-  return taken;
+  return summary;
 }
