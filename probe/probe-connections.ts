@@ -33,14 +33,14 @@ function copyDatabase(source: string, copy: string): void {
 
 const pairKey = (...names: string[]): string => names.sort().join(' ');
 
-function reportOf(name: string, prior: ScannedConnections, again: ScannedConnections): string[] {
+function reportOf(name: string, prior: ScannedConnections, secondPrior: ScannedConnections): string[] {
   const { tied, untied } = prior;
   const ties = new Set(tied.map(({ from, to }) => pairKey(from, to)));
   return [
     `\n=== ${name} ===`,
     `  charactersScanned=${prior.charactersScanned} chunksScanned=${prior.chunksScanned}`,
     `  tied=${tied.length} untied=${untied.length} pairsOmitted=${prior.pairsOmitted}`,
-    `  DETERMINISTIC: ${JSON.stringify(prior) === JSON.stringify(again)}`,
+    `  DETERMINISTIC: ${JSON.stringify(prior) === JSON.stringify(secondPrior)}`,
     `  untied ∩ tied = ${untied.filter(({ a, b }) => ties.has(pairKey(a, b))).length} (must be 0)`,
     `  top ${SHOWN_PAIRS} targets:`,
     ...untied
@@ -58,10 +58,10 @@ async function probeSeries(name: string, scratch: string): Promise<void> {
   const copy = join(scratch, `${name}-probe.db`);
   copyDatabase(source, copy);
   initDatabase(copy);
-  const [prior, again] = [await buildConnectionPrior(), await buildConnectionPrior()];
+  const [prior, secondPrior] = [await buildConnectionPrior(), await buildConnectionPrior()];
   closeDatabase();
 
-  console.log(reportOf(name, prior, again).join('\n'));
+  console.log(reportOf(name, prior, secondPrior).join('\n'));
   if (process.env.SHOW_BLOCK !== '1') return;
   const block = renderConnectionPrior(prior);
   console.log(`\n--- RENDERED BLOCK (${block.length} chars) ---`);

@@ -21,7 +21,7 @@ interface Difference {
   without?: readonly string[];
   /** The former field of a column. */
   renamed?: Record<string, string>;
-  added?: Record<string, SQLiteColumnBuilderBase>;
+  extraColumns?: Record<string, SQLiteColumnBuilderBase>;
   /** The words that a column's CHECK admitted, quoted. */
   words?: Record<string, string>;
 }
@@ -50,16 +50,16 @@ function declareAgain(column: SQLiteColumn): SQLiteColumnBuilderBase {
 /** Declares a table as it once was. Rules, keys and indexes stay, but for those on a column that it didn't have. */
 export function earlierTable(current: SQLiteTable, difference: Difference): SQLiteTable {
   const config = getTableConfig(current);
-  const { name = config.name, without = [], renamed = {}, added = {}, words = {} } = difference;
-  const kept = Object.entries(getTableColumns(current)).filter(([field]) => !without.includes(field));
-  const keptNames = new Set(kept.map(([, column]) => column.name));
-  const reworded = new Set(kept.flatMap(([field, column]) => (field in words ? column.name : [])));
+  const { name = config.name, without = [], renamed = {}, extraColumns = {}, words = {} } = difference;
+  const entries = Object.entries(getTableColumns(current)).filter(([field]) => !without.includes(field));
+  const keptNames = new Set(entries.map(([, column]) => column.name));
+  const reworded = new Set(entries.flatMap(([field, column]) => (field in words ? column.name : [])));
   const isKept = (column: object): boolean => !('name' in column) || keptNames.has(String(column.name));
   const onKept = <Rule extends { columns: object[] }>(rules: Rule[]) =>
     rules.filter(({ columns }) => columns.every(isKept)) as (Rule & { columns: [SQLiteColumn] })[];
 
-  const columns = Object.fromEntries(kept.map(([field, column]) => [renamed[field] ?? field, declareAgain(column)]));
-  return table(name, { ...columns, ...added }, (self) => [
+  const columns = Object.fromEntries(entries.map(([field, column]) => [renamed[field] ?? field, declareAgain(column)]));
+  return table(name, { ...columns, ...extraColumns }, (self) => [
     ...config.checks.flatMap((rule) => (isKept(rule) && !reworded.has(rule.name) ? check(rule.name, rule.value) : [])),
     ...Object.entries(words).map(([field, admitted]) => oneOf(self[field] as SQLiteColumn, admitted)),
     ...onKept(config.primaryKeys).map(({ columns }) => primaryKey({ columns })),

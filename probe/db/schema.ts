@@ -67,7 +67,7 @@ export const schema: Readonly<Record<string, SQLiteTable>> = Object.freeze({
 
   graphLayout: earlierTable(current.graphLayout, {
     without: ['layout', 'placedBy'],
-    added: { nodeId: text().primaryKey() },
+    extraColumns: { nodeId: text().primaryKey() },
   }),
   storyEvents: earlierTable(current.storyEvents, {
     without: ['anchorSetBy'],
@@ -75,7 +75,7 @@ export const schema: Readonly<Record<string, SQLiteTable>> = Object.freeze({
   }),
   mapPlaces: earlierTable(current.mapPlaces, {
     without: ['terrain'],
-    added: { frameId: text(), frameX: real(), frameY: real(), framePositionSource: text() },
+    extraColumns: { frameId: text(), frameX: real(), frameY: real(), framePositionSource: text() },
     words: { placeKind: quoted(['region', 'settlement', 'landmark', 'feature', 'other']) },
   }),
   mapFrames: earlierTable(current.mapFrames, { words: { frameKind: quoted(['region', 'town', 'battlemap']) } }),

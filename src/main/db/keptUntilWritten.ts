@@ -16,18 +16,18 @@ export function unchangedCheck(): () => boolean {
  * until anything is written to the series. `read` may depend on nothing but the series, and nobody may change its answer.
  */
 export function keptUntilWritten<Answer>(read: () => Answer): () => Answer {
-  const kept = new WeakMap<RawDatabase, { stamp: string; answer: Answer }>();
+  const answers = new WeakMap<RawDatabase, { stamp: string; answer: Answer }>();
   return () => {
     const sqlite = getRawDatabase();
     // What a transaction sees may be taken back, and no stamp would tell.
     if (sqlite.inTransaction) return read();
     const stamp = writeStamp(sqlite);
-    const last = kept.get(sqlite);
-    if (last?.stamp === stamp) return last.answer;
+    const entry = answers.get(sqlite);
+    if (entry?.stamp === stamp) return entry.answer;
     const answer = read();
-    kept.set(sqlite, { stamp, answer });
+    answers.set(sqlite, { stamp, answer });
     // A read that failed is tried again.
-    if (answer instanceof Promise) answer.catch(() => kept.delete(sqlite));
+    if (answer instanceof Promise) answer.catch(() => answers.delete(sqlite));
     return answer;
   };
 }

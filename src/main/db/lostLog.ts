@@ -25,13 +25,13 @@ export function fileAt(path: string): string | undefined {
 export const logAt = (dbPath: string): string | undefined => fileAt(`${dbPath}-wal`);
 
 /** The descriptor by which this process still holds a file that has no name any more. Windows deletes no open file. */
-function findDescriptor(lost: string | undefined): number | undefined {
+function findDescriptor(lostLog: string | undefined): number | undefined {
   return readdirSync('/dev/fd')
     .map(Number)
     .find((descriptor) => {
       try {
         const file = fstatSync(descriptor, { bigint: true });
-        return `${file.dev} ${file.ino}` === lost;
+        return `${file.dev} ${file.ino}` === lostLog;
       } catch {
         return false; // the one that listed the others
       }
@@ -45,7 +45,7 @@ function copyOpenFile(from: number, path: string): void {
     for (let at = 0, length = 0; ; at += length) {
       length = readSync(from, piece, 0, piece.length, at);
       if (length === 0) break;
-      for (let written = 0; written < length; ) written += writeSync(copy, piece, written, length - written);
+      for (let offset = 0; offset < length; ) offset += writeSync(copy, piece, offset, length - offset);
     }
     fsyncSync(copy);
   } finally {
@@ -58,14 +58,14 @@ function copyOpenFile(from: number, path: string): void {
  * Writes what the lost log holds into the story's file. A copy of it stands in its place meanwhile: a crash half-way
  * would leave the file in pieces. Nothing else may stand there: it would take back what is saved from now on.
  */
-function foldIn(sqlite: Database, lost: string | undefined): void {
+function foldIn(sqlite: Database, lostLog: string | undefined): void {
   const isFolded = (mode: string) => {
     const [state] = sqlite.pragma(`wal_checkpoint(${mode})`) as { log: number; checkpointed: number }[];
     return state?.log === state?.checkpointed;
   };
   const copy = `${sqlite.name}-wal`;
   rmSync(copy, { force: true });
-  const descriptor = findDescriptor(lost);
+  const descriptor = findDescriptor(lostLog);
   if (isFolded('NOOP') || descriptor === undefined) return;
   try {
     copyOpenFile(descriptor, copy);
@@ -82,15 +82,15 @@ function foldIn(sqlite: Database, lost: string | undefined): void {
  * would begin a second log, which tears the file apart. So the story's file takes it in, and a new one is begun on the
  * same connection. SQLite refuses that while there is another; the next look tries again. Answers the log in use.
  */
-export function replaceLostLog(sqlite: Database, lost: string | undefined): string | undefined {
-  if (sqlite.inTransaction || sqlite.readonly || isWrittenAside(sqlite.name)) return lost;
+export function replaceLostLog(sqlite: Database, lostLog: string | undefined): string | undefined {
+  if (sqlite.inTransaction || sqlite.readonly || isWrittenAside(sqlite.name)) return lostLog;
   try {
-    foldIn(sqlite, lost);
+    foldIn(sqlite, lostLog);
     sqlite.pragma('journal_mode = DELETE');
     sqlite.pragma('journal_mode = WAL');
     sqlite.pragma('page_count');
     return logAt(sqlite.name);
   } catch {
-    return lost;
+    return lostLog;
   }
 }

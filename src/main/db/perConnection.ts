@@ -5,10 +5,10 @@
 export function perConnection<Connection extends object, Built>(
   build: (connection: Connection) => Built,
 ): (connection: Connection) => Built {
-  const known = new WeakMap<Connection, Built>();
+  const cache = new WeakMap<Connection, Built>();
   return (connection) => {
-    const built = known.get(connection) ?? build(connection);
-    known.set(connection, built);
+    const built = cache.get(connection) ?? build(connection);
+    cache.set(connection, built);
     return built;
   };
 }

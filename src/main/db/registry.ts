@@ -39,9 +39,9 @@ export function initRegistry(dbPath: string): Database.Database {
     sqlite.pragma('journal_mode = WAL');
     sqlite.pragma('foreign_keys = ON');
     inTransactionOn(sqlite, () => {
-      for (const declared of Object.values(registryTables)) {
-        sqlite.exec(createTableStatement(declared));
-        for (const statement of createIndexStatements(declared)) sqlite.exec(statement);
+      for (const table of Object.values(registryTables)) {
+        sqlite.exec(createTableStatement(table));
+        for (const statement of createIndexStatements(table)) sqlite.exec(statement);
       }
     });
     assertIntact(sqlite);

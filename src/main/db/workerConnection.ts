@@ -45,13 +45,13 @@ function serveStatements(load: NodeJS.Require): void {
     sqlite = new (load(driverPath))(dbPath, options);
     return pragmas.map((pragma) => sqlite.pragma(pragma));
   });
-  parentPort?.on('message', (asked: { sql: string; values: unknown[] } | null) => {
-    if (asked === null) {
+  parentPort?.on('message', (request: { sql: string; values: unknown[] } | null) => {
+    if (request === null) {
       sqlite?.close();
       return parentPort.close();
     }
     reply(() => {
-      const statement = sqlite.prepare(asked.sql).bind(...asked.values);
+      const statement = sqlite.prepare(request.sql).bind(...request.values);
       if (statement.reader) return statement.all();
       statement.run();
       return [];
@@ -69,10 +69,10 @@ async function onWorker<T>(setup: Omit<Setup, 'driverPath'>, job: (db: WorkerCon
   const thread: FileThread = { dbPath: setup.dbPath, isWriting: false, ended };
   fileThreads.add(thread);
   void ended.then(() => fileThreads.delete(thread));
-  const lost = ended.then((): [Reply] => [{ message: BROKEN_OFF }]);
+  const lostReply = ended.then((): [Reply] => [{ message: BROKEN_OFF }]);
 
   async function nextRows<Row>(): Promise<Row[]> {
-    const [reply] = (await Promise.race([once(worker, 'message'), lost])) as [Reply];
+    const [reply] = (await Promise.race([once(worker, 'message'), lostReply])) as [Reply];
     if ('rows' in reply) return reply.rows as Row[];
     throw Object.assign(new Error(reply.message), { code: reply.code });
   }

@@ -14,8 +14,8 @@ export interface QueueQuestion {
 }
 
 /** What a link asks the queue to open on. Proposals are listed whether ratified or not: both wait to be accepted. */
-export function openingQuestion(rows: string | null, asked: string | null): QueueQuestion {
-  const canonState = (['all', 'proposal', 'canon'] as const).find((state) => state === asked);
+export function openingQuestion(rows: string | null, askedState: string | null): QueueQuestion {
+  const canonState = (['all', 'proposal', 'canon'] as const).find((state) => state === askedState);
   return {
     view: rows === 'subjects' ? 'subjects' : 'facts',
     facts: { ratifiedState: canonState === 'proposal' ? 'all' : 'unratified', canonState },

@@ -12,12 +12,12 @@ export interface TextRange {
  * begins before the last one has ended, is dropped whole.
  */
 export function strongRangesWithin(span: TextRange, ranges: readonly TextRange[]): TextRange[] {
-  const kept: TextRange[] = [];
+  const strongRanges: TextRange[] = [];
   for (const range of ranges) {
     const { start, end } = range;
-    if (start >= (kept.at(-1)?.end ?? span.start) && start < end && end <= span.end) kept.push(range);
+    if (start >= (strongRanges.at(-1)?.end ?? span.start) && start < end && end <= span.end) strongRanges.push(range);
   }
-  return kept;
+  return strongRanges;
 }
 
 /** Where a passage inside a claim's span stands in the text that is shown around that span. */

@@ -26,8 +26,8 @@ export const emptyCitedRange = (ref: string): CitedRange => citedRangeOf(ref, []
 
 const widthOf = (span: SceneSpan): number => span.charEnd - span.charStart;
 
-const isCloserFit = (span: SceneSpan, than: SceneSpan): boolean =>
-  (widthOf(span) - widthOf(than) || span.seqIndex - than.seqIndex || (span.eventId < than.eventId ? -1 : 1)) < 0;
+const isCloserFit = (span: SceneSpan, rival: SceneSpan): boolean =>
+  (widthOf(span) - widthOf(rival) || span.seqIndex - rival.seqIndex || (span.eventId < rival.eventId ? -1 : 1)) < 0;
 
 /** The narrowest scene that holds the middle of a citation. Null when none does: the nearest one would be a guess. */
 export function citedAtOf(
@@ -67,8 +67,8 @@ export function citedVerdict(ranges: readonly CitedRange[]): CitedVerdict {
     distinctEvents >= MIN_DISTINCT_EVENTS && firstSeq !== null && lastSeq !== null ? { firstSeq, lastSeq } : [],
   );
   if (stretches.length < 2) return 'indeterminate';
-  const overlaps = stretches.some((one, at) =>
-    stretches.slice(at + 1).some((other) => one.firstSeq <= other.lastSeq && other.firstSeq <= one.lastSeq),
+  const overlaps = stretches.some((stretch, at) =>
+    stretches.slice(at + 1).some((other) => stretch.firstSeq <= other.lastSeq && other.firstSeq <= stretch.lastSeq),
   );
   return overlaps ? 'overlap' : 'disjoint';
 }

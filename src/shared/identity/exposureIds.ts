@@ -17,14 +17,14 @@ export const tripleFindingId = (kind: ExposureFindingKind, key: string): string 
 /** The id under a character's kept name, or under the kept id of a fact; null for the id of another audit's finding. */
 export function rebuildExposureId(findingId: string, losing: string, canonical: string): string | null {
   const [kind = ''] = findingId.split('|', 1);
-  const rest = findingId.slice(kind.length + 1);
+  const key = findingId.slice(kind.length + 1);
   if (kind === 'link-unpositioned' || kind === 'face-before-link') {
-    if (rest.startsWith(`${losing}|`)) return pairFindingId(kind, [canonical, rest.slice(losing.length + 1)]);
-    if (rest.endsWith(`|${losing}`)) return pairFindingId(kind, [canonical, rest.slice(0, -losing.length - 1)]);
+    if (key.startsWith(`${losing}|`)) return pairFindingId(kind, [canonical, key.slice(losing.length + 1)]);
+    if (key.endsWith(`|${losing}`)) return pairFindingId(kind, [canonical, key.slice(0, -losing.length - 1)]);
     return findingId;
   }
   if (kind !== 'recognized-unexposed' && kind !== 'recognized-before-exposed') return null;
-  const [factId = '', knowerKind = '', ref = ''] = decodeStrings(rest);
+  const [factId = '', knowerKind = '', ref = ''] = decodeStrings(key);
   if (factId === losing) return tripleFindingId(kind, tripleKey(canonical, { kind: knowerKind, ref }));
   return knowerKind === 'character' && ref === losing
     ? tripleFindingId(kind, tripleKey(factId, { kind: knowerKind, ref: canonical }))

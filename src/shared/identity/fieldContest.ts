@@ -89,14 +89,14 @@ function withoutNullProse(values: string[]): ContestVerdict {
     const why = `Only one record says anything here. Keeping ${quote(only)} and setting aside ${setAside}, which assert nothing.`;
     return { klass: 'null-in-prose', resolvedIndex: values.indexOf(only), dropped, why };
   }
-  const among = classifyContest(live);
-  const kept = live[among.resolvedIndex ?? -1];
+  const verdict = classifyContest(live);
+  const keptValue = live[verdict.resolvedIndex ?? -1];
   const tail = dropped.length === 1 ? 'asserts nothing and is set aside.)' : 'assert nothing and are set aside.)';
   return {
-    klass: among.klass,
-    resolvedIndex: kept === undefined ? null : values.indexOf(kept),
-    dropped: [...among.dropped, ...dropped],
-    why: `${among.why} (${setAside} ${tail}`,
+    klass: verdict.klass,
+    resolvedIndex: keptValue === undefined ? null : values.indexOf(keptValue),
+    dropped: [...verdict.dropped, ...dropped],
+    why: `${verdict.why} (${setAside} ${tail}`,
   };
 }
 
@@ -104,16 +104,16 @@ function subsumption(values: string[]): ContestVerdict | null {
   // The hedges and stopwords are English, so a value wholly in another script is left to the author.
   if (values.some((value) => /\p{L}/u.test(value) && !/[a-z]/i.test(value))) return null;
   const sets = values.map(wordSet);
-  const top = sets.reduce((largest, set) => (set.size > largest.size ? set : largest));
-  if (!sets.every((set) => [...set].every((word) => top.has(word)))) return null;
-  const resolvedIndex = sets.indexOf(top);
+  const largestSet = sets.reduce((largest, set) => (set.size > largest.size ? set : largest));
+  if (!sets.every((set) => [...set].every((word) => largestSet.has(word)))) return null;
+  const resolvedIndex = sets.indexOf(largestSet);
   const dropped = values.filter((_, at) => at !== resolvedIndex);
   const why = `Both records say the same thing; one says more of it. Keeping ${quote(values[resolvedIndex] ?? '')}, which contains ${dropped.map(quote).join(' and ')}.`;
   return { klass: 'subsumption', resolvedIndex, dropped, why };
 }
 
-export function classifyContest(given: readonly (string | null | undefined)[]): ContestVerdict {
-  const values = given.map((value) => value ?? '');
+export function classifyContest(columnValues: readonly (string | null | undefined)[]): ContestVerdict {
+  const values = columnValues.map((value) => value ?? '');
   if (values.length < 2) return open('genuine', 'Only one record says anything here — there is nothing to settle.');
   if (values.every(parseJsonArray)) {
     return open(

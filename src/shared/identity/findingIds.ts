@@ -64,8 +64,8 @@ function partsOf(id: string): readonly Part[] | undefined {
 /** Whether a prefix such as "location:" says that the name after it is that of another kind of subject. */
 function namesOtherKind(prefix: string, kind: MergeSubjectKind): boolean {
   if (prefix === arcId('')) return true;
-  const said = prefix.toLowerCase().slice(0, -1);
-  return Object.entries(PARTICIPANT_KIND).some((words) => words[0] !== kind && words.includes(said));
+  const word = prefix.toLowerCase().slice(0, -1);
+  return Object.entries(PARTICIPANT_KIND).some((words) => words[0] !== kind && words.includes(word));
 }
 
 /** The id under the name that took the place of another. */
@@ -81,8 +81,8 @@ export function rewriteFindingIdSegments(
   if (parts?.every((part) => part === 'event' || part === 'words')) return id;
   const namesCharactersOnly = parts?.some((part) => part === 'character' || part === 'knower') === true;
   if (namesCharactersOnly && kind && kind !== 'character') return id;
-  const rebuilt = rebuildExposureId(id, losing, canonical);
-  if (rebuilt !== null) return rebuilt;
+  const exposureId = rebuildExposureId(id, losing, canonical);
+  if (exposureId !== null) return exposureId;
   // There the name stands bare, so a colon in it ends no prefix.
   const anyPrefix = namesCharactersOnly ? '()' : '([^|:]+:)??';
   const segment = new RegExp(`(?<=^|\\|)${anyPrefix}${escapeRegExp(losing)}(?=\\||$)`, 'g');

@@ -63,9 +63,9 @@ export interface BlockingLinks {
 }
 
 function linkedAmong(members: readonly string[], links: LinkedNames): string[] {
-  const pairs = members.flatMap((one, at) => {
-    const linked = links.get(one);
-    return linked ? members.slice(at + 1).flatMap((other) => (linked.includes(other) ? [one, other] : [])) : [];
+  const pairs = members.flatMap((name, at) => {
+    const linked = links.get(name);
+    return linked ? members.slice(at + 1).flatMap((other) => (linked.includes(other) ? [name, other] : [])) : [];
   });
   return [...new Set(pairs)];
 }

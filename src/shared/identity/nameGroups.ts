@@ -85,15 +85,15 @@ function* forLikelyPairs(
   const alike = yield* indexBy(names, (name) => [`(${name.stripped}`, withAllWordsCut(name), ...withOneWordCut(name)]);
   alike.delete('(');
   for (const bucket of alike.values()) {
-    for (const [at, one] of bucket.entries()) {
-      for (const other of bucket.slice(at + 1)) visit(one, other);
+    for (const [at, name] of bucket.entries()) {
+      for (const otherName of bucket.slice(at + 1)) visit(name, otherName);
       yield;
     }
   }
-  const holding = yield* indexBy(names, ({ tokens }) => tokens);
+  const namesByToken = yield* indexBy(names, ({ tokens }) => tokens);
   for (const name of names) {
-    const [rarest = []] = name.tokens.map((token) => holding.get(token) ?? []).sort((a, b) => a.length - b.length);
-    for (const other of rarest) if (other.tokens.length > name.tokens.length) visit(name, other);
+    const [rarest = []] = name.tokens.map((token) => namesByToken.get(token) ?? []).sort((a, b) => a.length - b.length);
+    for (const longerName of rarest) if (longerName.tokens.length > name.tokens.length) visit(name, longerName);
     yield;
   }
 }
@@ -102,9 +102,9 @@ function* forLikelyPairs(
 type Families = Map<Forms, Forms[]>;
 
 function join(families: Families, a: Forms, b: Forms): void {
-  const [one, other] = [families.get(a) ?? [a], families.get(b) ?? [b]];
-  if (one === other) return;
-  const [larger, smaller] = one.length < other.length ? [other, one] : [one, other];
+  const [familyA, familyB] = [families.get(a) ?? [a], families.get(b) ?? [b]];
+  if (familyA === familyB) return;
+  const [larger, smaller] = familyA.length < familyB.length ? [familyB, familyA] : [familyA, familyB];
   larger.push(...smaller);
   for (const name of [a, b, ...smaller]) families.set(name, larger);
 }
@@ -151,14 +151,14 @@ export function groupsAmong(
 ): IdentityGroup[] {
   const placeOf = new Map(names.map((name, at) => [name, at]));
   const placeOfFirst = ({ members }: IdentityGroup) => Math.min(...members.map((name) => placeOf.get(name) ?? 0));
-  const left = groups.flatMap((group) => {
+  const groupsLeft = groups.flatMap((group) => {
     const members = group.members.filter((name) => placeOf.has(name));
     if (members.length === group.members.length) return group;
     return groupNames(members, settings).filter(({ identityClass }) => identityClass === group.identityClass);
   });
-  return FOUND_CLASSES.flatMap((found) =>
-    left
-      .filter(({ identityClass }) => identityClass === found)
+  return FOUND_CLASSES.flatMap((foundClass) =>
+    groupsLeft
+      .filter(({ identityClass }) => identityClass === foundClass)
       .sort((one, other) => other.members.length - one.members.length || placeOfFirst(one) - placeOfFirst(other)),
   );
 }

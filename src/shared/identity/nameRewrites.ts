@@ -84,10 +84,10 @@ function rewriteKeys(cell: string, { losing, canonical }: Omit<NameChange, 'kind
 
 /** Gives the losing name its value back, as it reads now when the kept name had none of its own. */
 export function revertKeys(cell: string, oldValue: string, { losing, canonical }: Omit<NameChange, 'kind'>): string {
-  const [before, now] = [valuesByName(oldValue), valuesByName(cell)];
-  if (!before?.has(losing) || !now?.has(canonical) || now.has(losing)) return cell;
-  if (!before.has(canonical)) return rewriteKeys(cell, { losing: canonical, canonical: losing });
-  return JSON.stringify(Object.fromEntries([...now, [losing, before.get(losing)]]));
+  const [valuesBefore, valuesNow] = [valuesByName(oldValue), valuesByName(cell)];
+  if (!valuesBefore?.has(losing) || !valuesNow?.has(canonical) || valuesNow.has(losing)) return cell;
+  if (!valuesBefore.has(canonical)) return rewriteKeys(cell, { losing: canonical, canonical: losing });
+  return JSON.stringify(Object.fromEntries([...valuesNow, [losing, valuesBefore.get(losing)]]));
 }
 
 function rewriteNodeId(nodeId: string, { kind, losing, canonical }: NameChange): string {
@@ -124,11 +124,11 @@ export function rewriteCell(site: MergeSite, cell: string, change: NameChange, p
  */
 export function revertCell(cell: string, { oldValue, newValue }: { oldValue: string; newValue: string }): string {
   if (cell === newValue) return oldValue;
-  const [before, after, now] = [oldValue.trim() || '[]', newValue, cell].map(listElements);
-  if (!before || !after || !now) return cell;
-  const reverted = now.filter((element) => before.includes(element) || !after.includes(element));
-  for (const [at, element] of before.entries()) {
-    if (!after.includes(element) && !reverted.includes(element)) reverted.splice(at, 0, element);
+  const [listBefore, listAfter, listNow] = [oldValue.trim() || '[]', newValue, cell].map(listElements);
+  if (!listBefore || !listAfter || !listNow) return cell;
+  const reverted = listNow.filter((element) => listBefore.includes(element) || !listAfter.includes(element));
+  for (const [at, element] of listBefore.entries()) {
+    if (!listAfter.includes(element) && !reverted.includes(element)) reverted.splice(at, 0, element);
   }
   return listOfElements(reverted);
 }

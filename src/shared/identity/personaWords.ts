@@ -11,28 +11,28 @@ export const BODY_LABEL: Record<BodyDetail['field'], string> = {
 /** What the author can answer to a suggested pair: that they are one, or one of the three rulings. */
 export type PersonaAnswer = 'same' | 'different' | 'unsettled' | 'deferred';
 
-export function answeredLine(answer: PersonaAnswer, face: string, own: string): string {
+export function answeredLine(answer: PersonaAnswer, face: string, ownName: string): string {
   switch (answer) {
     case 'same':
-      return `“${face}” and “${own}” are now recorded as one person wearing two faces — your assertion, not the tool's. Neither row changed.`;
+      return `“${face}” and “${ownName}” are now recorded as one person wearing two faces — your assertion, not the tool's. Neither row changed.`;
     case 'different':
-      return `Recorded: “${face}” and “${own}” are two different people. Neither row changed.`;
+      return `Recorded: “${face}” and “${ownName}” are two different people. Neither row changed.`;
     case 'unsettled':
-      return `Recorded: your book does not settle whether “${face}” and “${own}” are one person — a decision, not a gap. You can change it whenever you like.`;
+      return `Recorded: your book does not settle whether “${face}” and “${ownName}” are one person — a decision, not a gap. You can change it whenever you like.`;
     case 'deferred':
       return `Set aside. “${face}” will stop being suggested here; find it again under “things you set aside” below whenever you want to.`;
   }
 }
 
-/** The two faces of a proposal, `own` first. */
-export function sidesOf(proposal: PersonaProposal, own: string) {
+/** The two faces of a proposal, `ownName` first. */
+export function sidesOf(proposal: PersonaProposal, ownName: string) {
   const a = { name: proposal.refA, described: proposal.bodyA, details: proposal.bodyDetailsA };
   const b = { name: proposal.refB, described: proposal.bodyB, details: proposal.bodyDetailsB };
-  return a.name === own ? ([a, b] as const) : ([b, a] as const);
+  return a.name === ownName ? ([a, b] as const) : ([b, a] as const);
 }
 
-export function gradeLine(proposal: PersonaProposal, own: string): string {
-  const [mine, theirs] = sidesOf(proposal, own);
+export function gradeLine(proposal: PersonaProposal, ownName: string): string {
+  const [mine, theirs] = sidesOf(proposal, ownName);
   const details = `(${mine.described} and ${theirs.described} details)`;
   return proposal.grade === 'strong'
     ? `Both faces have a described body ${details} — two bodies, one person is what a face usually looks like.`
@@ -52,6 +52,6 @@ export function nothingSuggestedLine({ secretsExamined, sameName, ambiguous }: P
 export const pairLabel = ({ refA, refB }: { refA: string; refB: string }): string => `${refA} ↔ ${refB}`;
 
 export function otherPairsLine(pairs: readonly PersonaProposal[]): string {
-  const [verb, it] = pairs.length === 1 ? ['names', 'it'] : ['name', 'them'];
-  return `${counted(pairs.length, 'other pair')} in this series ${verb} two characters this one is not part of. Open either name to read ${it}: ${pairs.map(pairLabel).join(' · ')}. Suggestions, not findings — the same caution as above applies to every one.`;
+  const [verb, pronoun] = pairs.length === 1 ? ['names', 'it'] : ['name', 'them'];
+  return `${counted(pairs.length, 'other pair')} in this series ${verb} two characters this one is not part of. Open either name to read ${pronoun}: ${pairs.map(pairLabel).join(' · ')}. Suggestions, not findings — the same caution as above applies to every one.`;
 }

@@ -75,9 +75,9 @@ export const phoneticDiff = (a: string, b: string, settings = PHONETIC_STANDARD)
 
 /** The first words in which two names differ that read alike: "rené" and "rene". */
 function accentDiff(a: string, b: string): PhoneticTokenDiff | null {
-  const [words, others] = [wordsOf(a), wordsOf(b)];
-  const at = words.findIndex((word, place) => word !== others[place]);
-  const [from, to] = [words[at], others[at]];
+  const [words, otherWords] = [wordsOf(a), wordsOf(b)];
+  const at = words.findIndex((word, place) => word !== otherWords[place]);
+  const [from, to] = [words[at], otherWords[at]];
   return from && to && tokens(a).join() === tokens(b).join() ? { from, to } : null;
 }
 
@@ -88,12 +88,12 @@ const wordIn = (name: string, token: string): string => wordsOf(name)[tokens(nam
 export function phoneticPairsIn(members: readonly string[], settings = PHONETIC_STANDARD): PhoneticTokenDiff[] {
   const names = members.map((name) => ({ name, tokens: tokens(name) }));
   const pairs = new Map<string, PhoneticTokenDiff>();
-  for (const [at, one] of names.entries()) {
-    for (const other of names.slice(at + 1)) {
-      const heard = phoneticTokenDiff(one.tokens, other.tokens, settings);
-      const diff = heard
-        ? { from: wordIn(one.name, heard.from), to: wordIn(other.name, heard.to) }
-        : accentDiff(one.name, other.name);
+  for (const [at, member] of names.entries()) {
+    for (const otherMember of names.slice(at + 1)) {
+      const tokenDiff = phoneticTokenDiff(member.tokens, otherMember.tokens, settings);
+      const diff = tokenDiff
+        ? { from: wordIn(member.name, tokenDiff.from), to: wordIn(otherMember.name, tokenDiff.to) }
+        : accentDiff(member.name, otherMember.name);
       if (!diff) continue;
       const key = [diff.from, diff.to].sort().join(' ');
       if (!pairs.has(key)) pairs.set(key, diff);

@@ -35,7 +35,7 @@ export function viewCard(group: IdentityQueueGroup, choices: CardChoices): CardV
   const canonicalRef = canonical.trim();
   const ticked = names.filter((name) => choices.ticked.includes(name));
   const target = names.find((name) => name === choices.target) ?? first;
-  const others = ticked.filter((name) => name !== target);
+  const otherNames = ticked.filter((name) => name !== target);
   const losingRefs = ticked.filter((name) => name !== canonicalRef);
   return {
     names,
@@ -43,8 +43,8 @@ export function viewCard(group: IdentityQueueGroup, choices: CardChoices): CardV
     ticked,
     target,
     merge: { verdict: 'merge', subjectKind, identityClass, canonicalRef, losingRefs },
-    contain: { verdict: 'contain', pairs: others.map((child) => ({ child, parent: target })) },
-    variant: { verdict: 'variant', anchorRef: target, memberRefs: others },
+    contain: { verdict: 'contain', pairs: otherNames.map((child) => ({ child, parent: target })) },
+    variant: { verdict: 'variant', anchorRef: target, memberRefs: otherNames },
     reject: {
       verdict: 'reject',
       subjectKind,
@@ -70,6 +70,6 @@ function namesDecidedBy(decision: IdentityDecision): string[] {
 
 /** Whether a decision that had to wait for an earlier one is still about names that wait on its card. */
 export function stillApplies(decision: IdentityDecision, key: string, pending: readonly IdentityQueueGroup[]): boolean {
-  const waiting = pending.find((group) => group.key === key)?.members.map(({ name }) => name);
-  return waiting !== undefined && namesDecidedBy(decision).every((name) => waiting.includes(name));
+  const names = pending.find((group) => group.key === key)?.members.map(({ name }) => name);
+  return names !== undefined && namesDecidedBy(decision).every((name) => names.includes(name));
 }

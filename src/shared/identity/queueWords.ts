@@ -51,24 +51,24 @@ export const emptyQueueSentence = (decided: number): string =>
     ? `Nothing left to decide in the merge queue — all ${decided.toLocaleString()} identity group(s) in this series have a verdict.`
     : 'No ambiguous names found in this series. Nothing to decide here, and nothing was skipped.';
 
-export function triageLeftSentence(waiting: number): string {
-  if (waiting === 0) return 'The name triage below is clear too.';
-  const count = waiting.toLocaleString();
-  return `The name triage below still has ${count} ${waiting === 1 ? 'name' : 'names'} to sort — that is what the ${count} on the sidebar counts.`;
+export function triageLeftSentence(waitingCount: number): string {
+  if (waitingCount === 0) return 'The name triage below is clear too.';
+  const count = waitingCount.toLocaleString();
+  return `The name triage below still has ${count} ${waitingCount === 1 ? 'name' : 'names'} to sort — that is what the ${count} on the sidebar counts.`;
 }
 
-export const shownByFilter = (visible: number, all: number): string =>
-  visible < all ? ` · ${visible.toLocaleString()} shown by the filter` : '';
+export const shownByFilter = (visible: number, total: number): string =>
+  visible < total ? ` · ${visible.toLocaleString()} shown by the filter` : '';
 
 export const queueCountLine = (pending: number, decided: number): string =>
   `${pending.toLocaleString()} awaiting a decision · ${decided.toLocaleString()} already decided`;
 
 /** Why groups wait and none is to be seen. */
 export function allHiddenSentence(pending: number, matched: number, query: string): string {
-  const [waiting, text] = [pending.toLocaleString(), query.trim()];
-  if (text === '') return `${waiting} group(s) are waiting, but every kind is filtered out. Turn a chip back on.`;
+  const [count, text] = [pending.toLocaleString(), query.trim()];
+  if (text === '') return `${count} group(s) are waiting, but every kind is filtered out. Turn a chip back on.`;
   return matched === 0
-    ? `No group holds a name matching “${text}”. ${waiting} group(s) are still waiting — clear the search to see them.`
+    ? `No group holds a name matching “${text}”. ${count} group(s) are still waiting — clear the search to see them.`
     : `${matched.toLocaleString()} group(s) match “${text}”, but every kind they belong to is filtered out. Turn a chip back on.`;
 }
 
@@ -77,22 +77,22 @@ export const verdictWord = ({ verdict, identityClass }: IdentityDecisionRow): st
   identityClass === 'authored-rename' ? 'rename' : verdict;
 
 export function decisionSentence({ verdict, subjectKind, losingRef, canonicalRef }: IdentityDecisionRow): string {
-  const [losing, kept] = [`“${losingRef}”`, `“${canonicalRef}”`];
+  const [losingName, keptName] = [`“${losingRef}”`, `“${canonicalRef}”`];
   switch (verdict) {
     case 'reject':
-      return `${losing} kept separate`;
+      return `${losingName} kept separate`;
     case 'variant':
-      return `${losing} and ${kept} are variants of one figure`;
+      return `${losingName} and ${keptName} are variants of one figure`;
     case 'contain':
-      return `${losing} is inside ${kept}`;
+      return `${losingName} is inside ${keptName}`;
     case 'persona':
-      return `${losing} and ${kept} are two faces of one person`;
+      return `${losingName} and ${keptName} are two faces of one person`;
     case 'disown': {
       const { real } = DISOWN_WORDS[subjectKind === 'location' ? 'location' : 'character'];
-      return `${losing} ruled not ${real}${kept === losing ? '' : `, fields kept on ${kept}`}`;
+      return `${losingName} ruled not ${real}${keptName === losingName ? '' : `, fields kept on ${keptName}`}`;
     }
     default:
-      return `${losing} → ${kept}`;
+      return `${losingName} → ${keptName}`;
   }
 }
 

@@ -7,11 +7,11 @@ export function survivingNames(
 ): ReadonlyMap<string, string> {
   const survivors = new Map<string, string>();
   // Read backwards, it says of every name what became of it after the merge at hand.
-  const later = new Map<string, string>();
+  const successors = new Map<string, string>();
   for (const { losingRef, canonicalRef } of merges.toReversed()) {
-    const now = later.get(canonicalRef) ?? canonicalRef;
-    later.set(losingRef, now);
-    if (!survivors.has(losingRef)) survivors.set(losingRef, now);
+    const survivor = successors.get(canonicalRef) ?? canonicalRef;
+    successors.set(losingRef, survivor);
+    if (!survivors.has(losingRef)) survivors.set(losingRef, survivor);
   }
   return survivors;
 }

@@ -10,12 +10,12 @@ function isCommaList(name: string): boolean {
 }
 
 /** Null for a name that looks like one person or place. `filled` and `stamps` are the caller's to fill in. */
-export function classifySuspectName(name: string, known: ReadonlySet<string>): SuspectName | null {
+export function classifySuspectName(name: string, recordNames: ReadonlySet<string>): SuspectName | null {
   const ref = name.trim();
   if (isCommaList(ref)) return { ref, shape: 'comma-list', inner: '', innerIsKnown: false, filled: 0, stamps: 0 };
   const inner = variantLabelOf(ref);
   if (inner === '') return null;
-  const innerIsKnown = known.has(inner);
+  const innerIsKnown = recordNames.has(inner);
   const shape = !innerIsKnown && /^\p{Ll}/u.test(inner) ? 'qualified' : 'parenthetical';
   return { ref, shape, inner, innerIsKnown, filled: 0, stamps: 0 };
 }

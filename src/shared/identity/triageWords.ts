@@ -4,18 +4,18 @@ import { DISOWN_WORDS, SUBJECT_NOUN } from './identityWords';
 
 /** What the name triage says of the names that it lists. */
 
-/** `one` and `many` speak of records, `being` and `beings` of what a record stands for. */
+/** `noun` and `many` speak of records, `being` and `beings` of what a record stands for. */
 export function triageWords(kind: TriageKind) {
   const { real: someone, many: beings } = DISOWN_WORDS[kind];
-  const one = SUBJECT_NOUN[kind];
-  return { one, many: `${one}s`, someone, being: kind === 'character' ? 'person' : 'place', beings };
+  const noun = SUBJECT_NOUN[kind];
+  return { noun, many: `${noun}s`, someone, being: kind === 'character' ? 'person' : 'place', beings };
 }
 
 export function whyListed({ population }: TriageEntry, kind: TriageKind): string {
-  const { one, being } = triageWords(kind);
+  const { noun, being } = triageWords(kind);
   return population === 'unrowed'
-    ? `The story uses this name, but there is no ${one} record for it.`
-    : `A ${one} record whose name may not be one ${being}.`;
+    ? `The story uses this name, but there is no ${noun} record for it.`
+    : `A ${noun} record whose name may not be one ${being}.`;
 }
 
 export const namedIn = ({ stamps }: TriageEntry): string =>

@@ -11,9 +11,9 @@ type Selection = readonly BriefSelectionRef[];
 /** Ticks that stay keep their place and new ones follow. Where nothing changes, the answer is the very same list. */
 export function withKindSelected(selection: Selection, kind: ListKind, refs: Iterable<string>): Selection {
   const toAdd = new Set(refs);
-  const kept = selection.filter((tick) => tick.kind !== kind || toAdd.delete(tick.ref));
-  if (kept.length === selection.length && toAdd.size === 0) return selection;
-  return [...kept, ...[...toAdd].map((ref) => ({ kind, ref }))];
+  const ticks = selection.filter((tick) => tick.kind !== kind || toAdd.delete(tick.ref));
+  if (ticks.length === selection.length && toAdd.size === 0) return selection;
+  return [...ticks, ...[...toAdd].map((ref) => ({ kind, ref }))];
 }
 
 /** Ticks are kept by name, so they follow a rename or a merge; with no name to go to they end with their record. */
@@ -24,12 +24,12 @@ export function withTicksMoved(
   to: string | null,
 ): Selection {
   const isLeaving = (tick: BriefSelectionRef) => tick.kind === kind && tick.ref !== to && from.includes(tick.ref);
-  const first = selection.find(isLeaving);
-  if (!first) return selection;
+  const firstTick = selection.find(isLeaving);
+  if (!firstTick) return selection;
   const staysTicked = to !== null && !selection.some((tick) => tick.kind === kind && tick.ref === to);
   return selection.flatMap((tick) => {
     if (!isLeaving(tick)) return [tick];
-    return tick === first && staysTicked ? [{ kind, ref: to }] : [];
+    return tick === firstTick && staysTicked ? [{ kind, ref: to }] : [];
   });
 }
 

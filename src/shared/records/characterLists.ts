@@ -44,22 +44,22 @@ export const tieKey = ({ from, to, type }: CharacterTie): string => JSON.stringi
 export const bareTie = ({ from, to, type }: CharacterTie): CharacterTie => ({ from, to, type });
 
 export function removedTies(saved: readonly CharacterTie[], staged: readonly CharacterTie[]): CharacterTie[] {
-  const kept = new Set(staged.map(tieKey));
-  return saved.filter((tie) => !kept.has(tieKey(tie)));
+  const stagedKeys = new Set(staged.map(tieKey));
+  return saved.filter((tie) => !stagedKeys.has(tieKey(tie)));
 }
 
 /** A new tie travels whole, a saved one with only the details that changed: those become the author's word. */
 export function tieEdits(saved: readonly CharacterTie[], staged: readonly CharacterTie[]) {
   const savedByKey = new Map(saved.map((tie) => [tieKey(tie), tie]));
-  const added = staged.filter((tie) => !savedByKey.has(tieKey(tie)));
-  const changed = staged.flatMap((tie) => {
-    const before = savedByKey.get(tieKey(tie));
+  const newTies = staged.filter((tie) => !savedByKey.has(tieKey(tie)));
+  const changedTies = staged.flatMap((tie) => {
+    const savedTie = savedByKey.get(tieKey(tie));
     const details = TIE_DETAILS.map(({ detail }) => [detail, tie[detail] ?? ''] as const).filter(
-      ([detail, text]) => before && text !== (before[detail] ?? ''),
+      ([detail, text]) => savedTie && text !== (savedTie[detail] ?? ''),
     );
     return details.length > 0 ? [{ ...bareTie(tie), ...Object.fromEntries(details) }] : [];
   });
-  return { addTies: [...added, ...changed], removeTies: removedTies(saved, staged).map(bareTie) };
+  return { addTies: [...newTies, ...changedTies], removeTies: removedTies(saved, staged).map(bareTie) };
 }
 
 export function withEndRenamed(ties: readonly CharacterTie[], oldName: string, newName: string): CharacterTie[] {
@@ -75,12 +75,12 @@ type TypesByToken = ReadonlyMap<string, RelationshipType>;
 export const otherEnd = (tie: CharacterTie, own: string): string => (tie.from === own ? tie.to : tie.from);
 
 /** Without the ties that another with the same character says already. */
-export const shownTies = (ties: readonly CharacterTie[], own: string, types: TypesByToken): CharacterTie[] =>
-  [...groupBy(ties, (tie) => otherEnd(tie, own)).values()].flatMap((pair) => collapseImplied(pair, types));
+export const shownTies = (ties: readonly CharacterTie[], ownName: string, types: TypesByToken): CharacterTie[] =>
+  [...groupBy(ties, (tie) => otherEnd(tie, ownName)).values()].flatMap((pair) => collapseImplied(pair, types));
 
-/** What `own` is in the tie: "Mother", from whichever end it was stored. */
-export function tieWord(tie: CharacterTie, own: TieEnd, types: TypesByToken, terms: KinshipTermMap): string {
-  const stored = types.get(tie.type);
-  const sideType = relationshipTypeFor(tie.from === own.name ? 'from' : 'to', tie.type, stored);
-  return kinshipTerm(sideType, own.gender, terms, (types.get(sideType) ?? stored)?.label ?? sideType);
+/** What `self` is in the tie: "Mother", from whichever end it was stored. */
+export function tieWord(tie: CharacterTie, self: TieEnd, types: TypesByToken, terms: KinshipTermMap): string {
+  const storedType = types.get(tie.type);
+  const sideType = relationshipTypeFor(tie.from === self.name ? 'from' : 'to', tie.type, storedType);
+  return kinshipTerm(sideType, self.gender, terms, (types.get(sideType) ?? storedType)?.label ?? sideType);
 }

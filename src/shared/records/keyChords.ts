@@ -36,16 +36,16 @@ export const saveKeySaves = (
   at: { saveEnabled: boolean; historyShown: boolean; insideEditor: boolean },
 ): boolean => isChord(press, 's') && at.saveEnabled && !at.historyShown && at.insideEditor;
 
-export const chooserDefault = (offered: readonly CreateKind[], last: CreateKind | null): CreateKind | null =>
-  last !== null && offered.includes(last) ? last : (offered[0] ?? null);
+export const chooserDefault = (offered: readonly CreateKind[], lastKind: CreateKind | null): CreateKind | null =>
+  lastKind !== null && offered.includes(lastKind) ? lastKind : (offered[0] ?? null);
 
 export function chooserPick(
   press: KeyPress,
   offered: readonly CreateKind[],
-  last: CreateKind | null,
+  lastKind: CreateKind | null,
 ): CreateKind | null {
   if (press.ctrlKey || press.metaKey || press.altKey) return null;
-  if (press.key === 'Enter') return chooserDefault(offered, last);
+  if (press.key === 'Enter') return chooserDefault(offered, lastKind);
   const picked = CREATE_KINDS.find(({ letter }) => letter === press.key.toLowerCase());
   return picked && offered.includes(picked.kind) ? picked.kind : null;
 }

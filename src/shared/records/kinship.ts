@@ -76,12 +76,12 @@ export function tieSentences(
   types: readonly RelationshipType[],
   terms: KinshipTermMap,
 ): TieSentence[] {
-  const sentence = (type: RelationshipType, subject: TieEnd, other: TieEnd, direction: 'f' | 'r'): TieSentence => ({
+  const sentence = (type: RelationshipType, subject: TieEnd, object: TieEnd, direction: 'f' | 'r'): TieSentence => ({
     key: `${type.type}|${direction}`,
     type: type.type,
     from: subject.name,
-    to: other.name,
-    label: tieInWords(subject.name, kinshipTerm(type.type, subject.gender, terms, type.label), other.name),
+    to: object.name,
+    label: tieInWords(subject.name, kinshipTerm(type.type, subject.gender, terms, type.label), object.name),
   });
   return types.flatMap((type) =>
     readsFromBothEnds(type) ? [sentence(type, a, b, 'f')] : [sentence(type, a, b, 'f'), sentence(type, b, a, 'r')],
@@ -92,13 +92,13 @@ type ImplyingTypes = ReadonlyMap<string, Pick<RelationshipType, 'implies'>>;
 
 /** The weaker types that a tie of this type says as well, nearest first. An author's types may imply each other. */
 export function impliedTypes(type: string, types: ImplyingTypes): string[] {
-  const met = new Set([type]);
+  const metTypes = new Set([type]);
   let weaker = types.get(type)?.implies;
-  while (weaker && !met.has(weaker)) {
-    met.add(weaker);
+  while (weaker && !metTypes.has(weaker)) {
+    metTypes.add(weaker);
     weaker = types.get(weaker)?.implies;
   }
-  return [...met].slice(1);
+  return [...metTypes].slice(1);
 }
 
 /** The ties of one pair without those that another of them says already. Only the display folds: each keeps its row. */

@@ -13,47 +13,47 @@ export type RecordChanges<Stored> = {
     | (Stored[Field] extends readonly (infer Entry)[] ? ListChange<Entry> : never);
 };
 
-export const isListChange = (given: unknown): given is ListChange =>
-  isRecord(given) && Array.isArray(given.from) && Array.isArray(given.to);
+export const isListChange = (value: unknown): value is ListChange =>
+  isRecord(value) && Array.isArray(value.from) && Array.isArray(value.to);
 
-/** One entry is taken out for each that `taken` holds: a list may hold two that say the same. */
-function without<Entry>(list: readonly Entry[], taken: readonly Entry[]): Entry[] {
-  const left = taken.map((entry) => JSON.stringify(entry));
+/** One entry is taken out for each that `removals` holds: a list may hold two that say the same. */
+function without<Entry>(list: readonly Entry[], removals: readonly Entry[]): Entry[] {
+  const keys = removals.map((entry) => JSON.stringify(entry));
   return list.filter((entry) => {
-    const at = left.indexOf(JSON.stringify(entry));
-    if (at >= 0) left.splice(at, 1);
+    const at = keys.indexOf(JSON.stringify(entry));
+    if (at >= 0) keys.splice(at, 1);
     return at < 0;
   });
 }
 
 /** Does to a list what the author did to the one that she saw. Her order counts unless others have changed it too. */
-export function changeList<Entry>(now: readonly Entry[], { from, to }: ListChange<Entry>): Entry[] {
-  const isAsRead = now.length === from.length && without(now, from).length === 0;
+export function changeList<Entry>(list: readonly Entry[], { from, to }: ListChange<Entry>): Entry[] {
+  const isAsRead = list.length === from.length && without(list, from).length === 0;
   if (isAsRead) return [...to];
-  const kept = without(now, without(from, to));
-  return [...kept, ...without(without(to, from), now)];
+  const keptEntries = without(list, without(from, to));
+  return [...keptEntries, ...without(without(to, from), list)];
 }
 
 /** A record with what was changed of it, also when it has been read anew since. */
-export const laidOver = <Stored extends object>(stored: Stored, changes: RecordChanges<Stored>): Stored => ({
-  ...stored,
-  ...withListsChanged(changes, () => stored),
+export const laidOver = <Stored extends object>(record: Stored, changes: RecordChanges<Stored>): Stored => ({
+  ...record,
+  ...withListsChanged(changes, () => record),
 });
 
 /** What was changed of a record as it was read: a list as its change, anything else as it is. */
-export const changesFrom = <Stored extends object>(stored: Stored, changed: Partial<Stored>): RecordChanges<Stored> =>
+export const changesFrom = <Stored extends object>(record: Stored, newValues: Partial<Stored>): RecordChanges<Stored> =>
   Object.fromEntries(
-    Object.entries(changed).map(([field, to]) => {
-      const from: unknown = Reflect.get(stored, field);
+    Object.entries(newValues).map(([field, to]) => {
+      const from: unknown = Reflect.get(record, field);
       return [field, Array.isArray(from) && Array.isArray(to) ? { from, to } : to];
     }),
   ) as RecordChanges<Stored>;
 
 /** Makes whole lists of those that are given as their change. The record is read only when there is one. */
-export function withListsChanged<Given extends object>(given: Given, read: () => object | null): Given {
-  const changes = Object.entries(given).filter(([, value]) => isListChange(value));
-  if (changes.length === 0) return given;
-  const stored = asRecord(read());
-  const lists = changes.map(([field, change]) => [field, changeList(asList(stored[field]), change)]);
-  return { ...given, ...Object.fromEntries(lists) };
+export function withListsChanged<Given extends object>(fields: Given, read: () => object | null): Given {
+  const changes = Object.entries(fields).filter(([, value]) => isListChange(value));
+  if (changes.length === 0) return fields;
+  const record = asRecord(read());
+  const lists = changes.map(([field, change]) => [field, changeList(asList(record[field]), change)]);
+  return { ...fields, ...Object.fromEntries(lists) };
 }

@@ -28,17 +28,17 @@ export interface StoryReadinessReport {
 const orList = (words: string[]): string =>
   words.length < 2 ? words.join() : `${words.slice(0, -1).join(', ')} or ${words.at(-1)}`;
 
-function whatIsMissing(absent: StoryElementKind[]): string {
-  if (absent.length === STORY_ELEMENT_KINDS.length) {
+function whatIsMissing(absentKinds: StoryElementKind[]): string {
+  if (absentKinds.length === STORY_ELEMENT_KINDS.length) {
     return 'Add two different kinds of story element first: for example a character and a location, or a location and an event.';
   }
-  return `Add one more kind of element: ${orList(absent.map((kind) => STORY_KIND_WORDS[kind].one))}.`;
+  return `Add one more kind of element: ${orList(absentKinds.map((kind) => STORY_KIND_WORDS[kind].one))}.`;
 }
 
 export function storyReadiness(counts: Partial<Record<StoryElementKind, number>>): StoryReadinessReport {
-  const have = STORY_ELEMENT_KINDS.map((kind) => ({ kind, count: Math.max(0, counts[kind] ?? 0) }));
-  const absent = have.filter(({ count }) => count === 0).map(({ kind }) => kind);
-  const kindsPresent = have.length - absent.length;
+  const kinds = STORY_ELEMENT_KINDS.map((kind) => ({ kind, count: Math.max(0, counts[kind] ?? 0) }));
+  const absentKinds = kinds.filter(({ count }) => count === 0).map(({ kind }) => kind);
+  const kindsPresent = kinds.length - absentKinds.length;
   const ready = kindsPresent >= STORY_KINDS_TO_PLAN;
-  return { ready, kindsPresent, have, missing: ready ? '' : whatIsMissing(absent) };
+  return { ready, kindsPresent, have: kinds, missing: ready ? '' : whatIsMissing(absentKinds) };
 }

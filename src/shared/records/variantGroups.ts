@@ -4,8 +4,7 @@ import type { ConvergingFigure, VariantLink } from '../types/records/variants';
 /** Two linked names, the smaller one first: a pair is stored, looked up and compared in this order. */
 export type LinkedPair = Pick<VariantLink, 'refA' | 'refB'>;
 
-export const orderedPair = (one: string, other: string): [string, string] =>
-  one < other ? [one, other] : [other, one];
+export const orderedPair = (a: string, b: string): [string, string] => (a < b ? [a, b] : [b, a]);
 
 /** The other name of a pair. */
 export const otherOf = ({ refA, refB }: LinkedPair, name: string): string => (refA === name ? refB : refA);
@@ -14,19 +13,19 @@ export const otherOf = ({ refA, refB }: LinkedPair, name: string): string => (re
 export function closeGroups(links: Iterable<LinkedPair>): string[][] {
   const groupOf = new Map<string, Set<string>>();
   for (const { refA, refB } of links) {
-    const joined = new Set([...(groupOf.get(refA) ?? [refA]), ...(groupOf.get(refB) ?? [refB])]);
-    for (const ref of joined) groupOf.set(ref, joined);
+    const group = new Set([...(groupOf.get(refA) ?? [refA]), ...(groupOf.get(refB) ?? [refB])]);
+    for (const ref of group) groupOf.set(ref, group);
   }
   const groups = [...new Set(groupOf.values())].map((group) => [...group].sort());
   return groups.sort(([first = ''], [second = '']) => (first < second ? -1 : 1));
 }
 
 /** The links of one name that lead to the other, be it through others. Without them the two are in groups apart. */
-export function linksLeadingTo<Pair extends LinkedPair>(links: readonly Pair[], name: string, other: string): Pair[] {
+export function linksLeadingTo<Pair extends LinkedPair>(links: readonly Pair[], name: string, target: string): Pair[] {
   const isOwn = ({ refA, refB }: LinkedPair): boolean => refA === name || refB === name;
   const groups = closeGroups(links.filter((pair) => !isOwn(pair)));
-  const withOther = groups.find((group) => group.includes(other)) ?? [other];
-  return links.filter((pair) => isOwn(pair) && withOther.includes(otherOf(pair, name)));
+  const withTarget = groups.find((group) => group.includes(target)) ?? [target];
+  return links.filter((pair) => isOwn(pair) && withTarget.includes(otherOf(pair, name)));
 }
 
 /** The figures of which a scene holds two versions or more. */

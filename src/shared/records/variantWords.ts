@@ -18,6 +18,6 @@ export function variantCreatedLine({ key, copiedFields, skippedArrayFields, reas
  * the record is still linked to afterwards, `member` among it.
  */
 export function stillLinkedLine(record: string, member: string, group: readonly string[]): string {
-  const between = group.filter((name) => name !== member).map((name) => `“${name}”`);
-  return `“${member}” is still joined to “${record}” through ${between.join(' or ')}. Open “${member}” and remove that link there.`;
+  const names = group.filter((name) => name !== member).map((name) => `“${name}”`);
+  return `“${member}” is still joined to “${record}” through ${names.join(' or ')}. Open “${member}” and remove that link there.`;
 }

@@ -3,8 +3,8 @@ import { BLANKS, CHAPTER_LABELS, EAST_ASIAN_NUMBERS, NUMBER_WORDS, WORDED_NUMBER
 
 const INDENTS = ' \\t\\f\\u00a0\\u2000-\\u200a\\ufeff';
 /** At the head of a paragraph, or of a Markdown heading. What is worded like a number is one before a mark or alone. */
-const numbering = (numbers: string, flags: string, behind = ''): RegExp =>
-  new RegExp(`${behind}(^|\\n[^\\S\\n]*\\n|\\n(?=#))([#*_${INDENTS}]*(?:${numbers}))`, flags);
+const numbering = (numbers: string, flags: string, lookbehind = ''): RegExp =>
+  new RegExp(`${lookbehind}(^|\\n[^\\S\\n]*\\n|\\n(?=#))([#*_${INDENTS}]*(?:${numbers}))`, flags);
 
 /** Beneath "Age", a number alone is no chapter's. */
 const NO_LABEL = '(?<!(?:^|\\n)[^\\n]{0,40}[\\p{L}\\p{N}:][*_ ]{0,3})';

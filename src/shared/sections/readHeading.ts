@@ -92,19 +92,19 @@ export function readHeading(line: string): ChapterHeading | null {
   const heading = inUsualOrder(withoutMarkup(line));
   const unlabelled = heading.replace(LABEL, '');
   const isLabelled = unlabelled !== heading;
-  const [, written = '', mark = '', title = ''] = NUMBER_AND_TITLE.exec(unlabelled) ?? [];
+  const [, rawNumeral = '', mark = '', title = ''] = NUMBER_AND_TITLE.exec(unlabelled) ?? [];
   // A Japanese keyboard may type wide figures.
-  const numeral = written.normalize('NFKC');
+  const numeral = rawNumeral.normalize('NFKC');
   const number = /^\d/.test(numeral) ? Number(numeral) : parseRoman(numeral);
   // "1916" is a year, and "12 Years Later" a title.
   const countsAlone = (count: number): boolean =>
     count > 0 && count < 1000 && (title === '' || mark.trim() !== '' || isInCapitals(title));
   if (number !== null && (isLabelled || countsAlone(number))) return { isLabelled, numeral, number, mark, title };
 
-  const [, words, behind = ''] = WORDS_AND_TITLE.exec(heading) ?? [];
+  const [, words, titleBehind = ''] = WORDS_AND_TITLE.exec(heading) ?? [];
   // The title page of an export says "Chapter order — 9 chapters, 7,858 words."
   if (words && words !== SPINE_ORDER_NAME)
-    return { isLabelled: true, numeral: words, number: null, mark: '', title: behind };
+    return { isLabelled: true, numeral: words, number: null, mark: '', title: titleBehind };
   const place = /^[A-Z]/.test(heading) ? NUMBER_WORDS.indexOf(heading.toLowerCase().replace(' ', '-')) : -1;
   const inWords = parseHan(heading) || place + 1;
   return inWords === 0 ? null : { isLabelled: false, numeral: heading, number: inWords, mark: '', title: '' };

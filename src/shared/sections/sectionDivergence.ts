@@ -12,9 +12,9 @@ let dictionary: Intl.Segmenter | undefined;
 
 /** In place: splitting a novel into its words takes twice as long. */
 function countMatches(pattern: RegExp, text: string): number {
-  const each = new RegExp(pattern);
+  const matcher = new RegExp(pattern);
   let count = 0;
-  while (each.test(text)) count += 1;
+  while (matcher.test(text)) count += 1;
   return count;
 }
 
@@ -30,14 +30,14 @@ export function wordCount(text: string): number {
 }
 
 /** The first code point at which two texts differ; null when they don't. */
-export function firstDivergingCodepoint(before: string, after: string): number | null {
-  const shorter = Math.min(before.length, after.length);
+export function firstDivergingCodepoint(textBefore: string, textAfter: string): number | null {
+  const shorterLength = Math.min(textBefore.length, textAfter.length);
   let unit = 0;
-  while (unit < shorter && before.charCodeAt(unit) === after.charCodeAt(unit)) unit += 1;
-  if (unit === before.length && unit === after.length) return null;
+  while (unit < shorterLength && textBefore.charCodeAt(unit) === textAfter.charCodeAt(unit)) unit += 1;
+  if (unit === textBefore.length && unit === textAfter.length) return null;
   // Two characters may share their first half; the difference then begins where the character does.
-  const cutsCharacter = unit > 0 && /[\uD800-\uDBFF]/.test(before.charAt(unit - 1));
-  return codePointCount(before.slice(0, cutsCharacter ? unit - 1 : unit));
+  const cutsCharacter = unit > 0 && /[\uD800-\uDBFF]/.test(textBefore.charAt(unit - 1));
+  return codePointCount(textBefore.slice(0, cutsCharacter ? unit - 1 : unit));
 }
 
 export function divergenceFromBranch(body: string, branchText: string, isVariant: boolean): SectionDivergence {
@@ -73,9 +73,9 @@ export const DIVERGENCE_HEADLINE: Record<DivergenceState, string> = {
   diverged: 'Diverged from its source',
 };
 
-export function divergenceState({ isVariant, changed }: SectionDivergence): DivergenceState {
+export function divergenceState({ isVariant, changed: isChanged }: SectionDivergence): DivergenceState {
   if (!isVariant) return 'original';
-  return changed ? 'diverged' : 'untouched';
+  return isChanged ? 'diverged' : 'untouched';
 }
 
 /** It stands beside a chapter, but what it began as is a model's text and not that chapter's. */

@@ -23,11 +23,11 @@ type Placeable = Relative & { id: string; number: number };
 export function familiesIn<Row extends Placeable>(outline: readonly Row[]) {
   const rows = new Map(outline.map((row) => [row.id, row]));
   const rootOf = (id: string): string => familyRoot(rows, id).rootId;
-  const placed = groupBy(
+  const placedRows = groupBy(
     outline.filter(({ number }) => isInBook(number)),
     ({ id }) => rootOf(id),
   );
-  return { rootOf, placedIn: (rootId: string): Row | undefined => placed.get(rootId)?.[0] };
+  return { rootOf, placedIn: (rootId: string): Row | undefined => placedRows.get(rootId)?.[0] };
 }
 
 /** Answers which member of a section's family has a place in the book, if any has. */
@@ -79,10 +79,10 @@ export function inReadingOrder(roster: readonly RosterEntry[]): RosterEntry[] {
   }
   return families
     .flatMap((family) => {
-      const first = Math.min(...family.map(({ position }) => position ?? Number.POSITIVE_INFINITY));
+      const firstPlace = Math.min(...family.map(({ position }) => position ?? Number.POSITIVE_INFINITY));
       return family.map((entry) => ({
         entry,
-        place: entry.position ?? first,
+        place: entry.position ?? firstPlace,
         unplaced: Number(entry.position === null),
       }));
     })

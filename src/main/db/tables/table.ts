@@ -63,13 +63,13 @@ export const oneOf = (column: SQLiteColumn, words: string) =>
   check(column.name, sql.raw(`${column.notNull ? '' : `${column.name} IS NULL OR `}${column.name} IN (${words})`));
 
 const dialect = new SQLiteSyncDialect();
-const written = (part: SQL): string => dialect.sqlToQuery(part.inlineParams(), 'indexes').sql;
+const sqlOf = (part: SQL): string => dialect.sqlToQuery(part.inlineParams(), 'indexes').sql;
 
 function defaultOf(column: SQLiteColumn): string {
   if (!column.hasDefault || column.default === undefined) return '';
-  if (is(column.default, SQL)) return ` DEFAULT ${written(column.default)}`;
-  const stored = column.mapToDriverValue(column.default);
-  return ` DEFAULT ${typeof stored === 'string' ? `'${stored.replaceAll("'", "''")}'` : String(stored)}`;
+  if (is(column.default, SQL)) return ` DEFAULT ${sqlOf(column.default)}`;
+  const value = column.mapToDriverValue(column.default);
+  return ` DEFAULT ${typeof value === 'string' ? `'${value.replaceAll("'", "''")}'` : String(value)}`;
 }
 
 /** Column names that are words of SQL. */
@@ -103,7 +103,7 @@ export function columnDefinition(column: SQLiteColumn): string {
   const unique = column.isUnique ? ' UNIQUE' : '';
   const rules = configOf(column.table)
     .checks.filter((rule) => rule.name === column.name)
-    .map((rule) => ` CHECK (${written(rule.value)})`);
+    .map((rule) => ` CHECK (${sqlOf(rule.value)})`);
   return `${quotedName(column)} ${column.getSQLType().toUpperCase()}${key}${required}${unique}${defaultOf(column)}${rules.join('')}${referenceOf(column)}`;
 }
 
@@ -122,8 +122,8 @@ export function createTableStatement(declared: SQLiteTable, name = configOf(decl
 export function createIndexStatements(declared: SQLiteTable): string[] {
   const { name, indexes } = configOf(declared);
   return indexes.map(({ config }) => {
-    const columns = config.columns.map((column) => (is(column, SQL) ? written(column) : quotedName(column))).join(', ');
-    const only = config.where ? ` WHERE ${written(config.where)}` : '';
+    const columns = config.columns.map((column) => (is(column, SQL) ? sqlOf(column) : quotedName(column))).join(', ');
+    const only = config.where ? ` WHERE ${sqlOf(config.where)}` : '';
     return `CREATE ${config.unique ? 'UNIQUE ' : ''}INDEX IF NOT EXISTS ${config.name} ON ${name}(${columns})${only}`;
   });
 }

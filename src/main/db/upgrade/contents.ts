@@ -7,16 +7,16 @@ import { addMissingColumns } from './tables';
 
 /** A place once lay on one local map at most, and its own row said where. */
 export function migrateFrameMembership(raw: Database): void {
-  const moved = ['frame_id', 'frame_x', 'frame_y', 'frame_position_source'];
+  const columns = ['frame_id', 'frame_x', 'frame_y', 'frame_position_source'];
   const present = columnsOf(raw, 'map_places');
   if (present.has('frame_id')) {
-    const values = moved.map((column) => (present.has(column) ? column : 'NULL'));
+    const values = columns.map((column) => (present.has(column) ? column : 'NULL'));
     raw.exec(
-      `INSERT OR IGNORE INTO map_place_frames (${moved.join(', ')}, place_id)
+      `INSERT OR IGNORE INTO map_place_frames (${columns.join(', ')}, place_id)
        SELECT ${values.join(', ')}, id FROM map_places WHERE frame_id IS NOT NULL`,
     );
   }
-  for (const column of moved) if (present.has(column)) raw.exec(`ALTER TABLE map_places DROP COLUMN ${column}`);
+  for (const column of columns) if (present.has(column)) raw.exec(`ALTER TABLE map_places DROP COLUMN ${column}`);
 }
 
 /** That an imported town was taken off its map once showed only in its being on none. */

@@ -19,10 +19,10 @@ interface Stored {
 
 /** Comes before the upgrade writes anything. What is missing then, it makes. */
 export function dropForeignIndexes(raw: Database): void {
-  const stored = raw.prepare<[], Stored>("SELECT name, sql FROM sqlite_master WHERE type = 'index' AND sql <> ''");
-  for (const { name, sql } of stored.all()) {
-    const own = OWN_INDEXES.find((index) => index.name === name);
-    if (!own || !sameStatement(sql, own.create)) raw.exec(`DROP INDEX ${identifier(name)}`);
+  const query = raw.prepare<[], Stored>("SELECT name, sql FROM sqlite_master WHERE type = 'index' AND sql <> ''");
+  for (const { name, sql } of query.all()) {
+    const ownIndex = OWN_INDEXES.find((index) => index.name === name);
+    if (!ownIndex || !sameStatement(sql, ownIndex.create)) raw.exec(`DROP INDEX ${identifier(name)}`);
   }
   if (searchTablesOf(raw) !== ownSearchTables()) raw.exec('DROP TABLE IF EXISTS search_index');
 }
@@ -38,12 +38,12 @@ const searchTablesOf = (raw: Database): string =>
     .join();
 
 function ownSearchTables(): string {
-  const fresh = new Sqlite(':memory:');
+  const database = new Sqlite(':memory:');
   try {
-    createSearchTable(fresh);
-    return searchTablesOf(fresh);
+    createSearchTable(database);
+    return searchTablesOf(database);
   } finally {
-    fresh.close();
+    database.close();
   }
 }
 
@@ -61,8 +61,8 @@ function definitionsIn(statement: string): string {
 
 export function dropForeignRules(raw: Database): void {
   for (const { name, create } of DECLARED_TABLES) {
-    const stored = storedSql(raw, 'table', name) ?? '';
-    if (definitionsIn(stored) !== definitionsIn(create)) rebuildTable(raw, name);
+    const sql = storedSql(raw, 'table', name) ?? '';
+    if (definitionsIn(sql) !== definitionsIn(create)) rebuildTable(raw, name);
   }
   for (const name of listUnknownReferring(raw)) {
     // What no build of ours knows keeps its rows, and holds none of ours fast.

@@ -36,16 +36,16 @@ export function applySchema(raw: Database, { searchMayWait = false, fromElsewher
     createMissingTables(raw);
     createSearchTable(raw);
     rebuildOutdatedTables(raw);
-    const added = addMissingColumns(raw);
+    const newColumns = addMissingColumns(raw);
     migrateFrameMembership(raw);
-    if (added.has('map_places.off_frames')) rememberPlacesTakenOff(raw);
+    if (newColumns.has('map_places.off_frames')) rememberPlacesTakenOff(raw);
     dropDiscardedTables(raw);
     retireDepartmentTables(raw);
     if (fromElsewhere) dropForeignRules(raw);
     createIndexes(raw);
 
-    if (added.has('citation_review_queue.verdict')) acceptReviewedClaims(raw);
-    if (added.has('documents.chapter_starts')) rememberDetectedChapters(raw);
+    if (newColumns.has('citation_review_queue.verdict')) acceptReviewedClaims(raw);
+    if (newColumns.has('documents.chapter_starts')) rememberDetectedChapters(raw);
     rememberWords(raw);
     copyRescanAnswers(raw);
     migrateRecordSaveProvenance(raw);

@@ -35,5 +35,5 @@ export const listTables = (raw: Database): string[] =>
 /** A statement as it compares with another, however the two are set. */
 export const withoutBlanks = (statement: string): string => statement.replace(/IF NOT EXISTS|["\s]/g, '');
 
-export const sameStatement = (stored: string, declared: string): boolean =>
-  withoutBlanks(stored) === withoutBlanks(declared);
+export const sameStatement = (storedStatement: string, declaredStatement: string): boolean =>
+  withoutBlanks(storedStatement) === withoutBlanks(declaredStatement);

@@ -47,11 +47,11 @@ export function rebuildTable(raw: Database, name: string, { filled = {}, without
     `INSERT ${leftOut === undefined ? '' : 'OR IGNORE'} INTO ${next} (${copied.map(identifier).join(', ')})
      SELECT ${values.join(', ')} FROM ${name} ORDER BY rowid`,
   );
-  const [before, after] = [rowCount(raw, name), rowCount(raw, next)];
-  if (leftOut !== undefined) brokenRowsLeftOut.set(raw, leftOut + before - after);
-  else if (before !== after) {
+  const [countBefore, countAfter] = [rowCount(raw, name), rowCount(raw, next)];
+  if (leftOut !== undefined) brokenRowsLeftOut.set(raw, leftOut + countBefore - countAfter);
+  else if (countBefore !== countAfter) {
     const consequence = LOCATOR_TABLES.includes(name) ? " The bible's citations are incomplete." : '';
-    throw new Error(`${name} rebuild LOST ROWS: ${before} → ${after}.${consequence}`);
+    throw new Error(`${name} rebuild LOST ROWS: ${countBefore} → ${countAfter}.${consequence}`);
   }
   raw.exec(`DROP TABLE ${name}`);
   // Otherwise the renaming fails over every trigger that names the table, which is missing at this moment.
@@ -78,15 +78,15 @@ function addUndeclaredColumn(raw: Database, table: string, next: string, column:
 
 /** Makes a table anew when the rules in the file don't admit every word that its columns may hold by now. */
 export function admitNewWords(raw: Database, { name, columns }: DeclaredTable): void {
-  const stored = storedSql(raw, 'table', name);
-  if (!stored) return;
+  const sql = storedSql(raw, 'table', name);
+  if (!sql) return;
   const present = columnsOf(raw, name);
   const missing = columns
     .filter((column) => present.has(column.name))
     .flatMap((column) => column.words)
-    .filter((word) => !stored.includes(word));
+    .filter((word) => !sql.includes(word));
   if (missing.length === 0) return;
-  if (name === 'ingestion_candidates') refuseUnknownStatusRule(stored);
+  if (name === 'ingestion_candidates') refuseUnknownStatusRule(sql);
   console.log(`[db] ${name} CHECK is behind the code — rebuilding to add: ${missing.join(', ').replaceAll("'", '')}`);
   rebuildTable(raw, name);
 }
@@ -94,8 +94,8 @@ export function admitNewWords(raw: Database, { name, columns }: DeclaredTable): 
 const FIVE_STATUSES = "status IN ('pending','approved','rejected','likely-unrelated','superseded')";
 
 /** Every version wrote this rule alike. In other words it is somebody else's, who may have meant more by it. */
-function refuseUnknownStatusRule(stored: string): void {
-  if (!stored.includes("'superseded'") || stored.includes("'blocked'") || stored.includes(FIVE_STATUSES)) return;
+function refuseUnknownStatusRule(sql: string): void {
+  if (!sql.includes("'superseded'") || sql.includes("'blocked'") || sql.includes(FIVE_STATUSES)) return;
   throw new Error(
     'ingestion_candidates.status CHECK is in an unrecognised shape; refusing to rebuild the table blindly',
   );

@@ -62,8 +62,8 @@ function exportRows(raw: Database, counts: Record<string, number>): boolean {
       .filter((table) => counts[table])
       .map((table) => [table, raw.prepare(`SELECT * FROM ${table}`).all()]),
   );
-  const written = Object.keys(tables).length;
-  if (written === 0) return true;
+  const tableCount = Object.keys(tables).length;
+  if (tableCount === 0) return true;
   const stamp = new Date().toISOString().replace(/[:.]/g, '-');
   const file = join(dirname(raw.name), `retired-tables-${stamp}.json`);
   try {
@@ -72,6 +72,6 @@ function exportRows(raw: Database, counts: Record<string, number>): boolean {
     console.log(`[db] RETIRE ABORTED — could not write ${file}: ${failure}`);
     return false;
   }
-  console.log(`[db] RETIRE exported ${written} non-empty table(s) → ${file}`);
+  console.log(`[db] RETIRE exported ${tableCount} non-empty table(s) → ${file}`);
   return true;
 }

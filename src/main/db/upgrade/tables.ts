@@ -12,16 +12,16 @@ export function createMissingTables(raw: Database, tables = DECLARED_TABLES): vo
  * the names of the new columns as `table.column`.
  */
 export function addMissingColumns(raw: Database, tables = DECLARED_TABLES): Set<string> {
-  const added = new Set<string>();
+  const newColumns = new Set<string>();
   for (const { name, columns } of tables) {
     const present = columnsOf(raw, name);
     const missing = columns.filter((column) => !present.has(column.name));
     // SQLite adds a column to a table with rows only where its default is fixed.
     if (missing.some((column) => column.computed)) rebuildTable(raw, name);
     else for (const column of missing) raw.exec(`ALTER TABLE ${name} ADD COLUMN ${column.definition}`);
-    for (const column of missing) added.add(`${name}.${column.name}`);
+    for (const column of missing) newColumns.add(`${name}.${column.name}`);
   }
-  return added;
+  return newColumns;
 }
 
 /** An index that a later version defined otherwise is made again. */
@@ -29,8 +29,8 @@ export function createIndexes(raw: Database): void {
   // Nothing searches by it any longer, and each of the thousands that a reading finds would go on costing an entry.
   raw.exec('DROP INDEX IF EXISTS idx_ingestion_candidates_run');
   for (const { name, create } of DECLARED_TABLES.flatMap((table) => table.indexes)) {
-    const stored = storedSql(raw, 'index', name);
-    if (stored === undefined || !sameStatement(stored, create)) {
+    const sql = storedSql(raw, 'index', name);
+    if (sql === undefined || !sameStatement(sql, create)) {
       raw.exec(`DROP INDEX IF EXISTS ${name}; ${create}`);
     }
   }

@@ -58,9 +58,9 @@ function moveTies(raw: Database, from: string, to: string): void {
 
 /** Foreign keys are off during an upgrade, so what hangs on a fact doesn't go with it by itself. */
 function deleteFacts(raw: Database, where: string, types: { from: string; to: string }): void {
-  const doomed = raw.prepare(`SELECT id FROM bible_facts AS fact WHERE ${where}`).pluck().all(types);
+  const factIds = raw.prepare(`SELECT id FROM bible_facts AS fact WHERE ${where}`).pluck().all(types);
   const hasDisclosures = tableExists(raw, 'fact_disclosures');
-  for (const id of doomed) {
+  for (const id of factIds) {
     raw.prepare('DELETE FROM bible_fact_evidence WHERE fact_id = ?').run(id);
     if (hasDisclosures) raw.prepare('DELETE FROM fact_disclosures WHERE fact_id = ?').run(id);
     raw.prepare('DELETE FROM bible_facts WHERE id = ?').run(id);

@@ -40,8 +40,8 @@ const INDEX_CACHE = new Map<string, { text: string; document: IndexedDocument }>
 
 /** The index of a document. Whoever reads several series at once passes ids that tell their documents apart. */
 export function indexFor(documentId: string, content: string): IndexedDocument {
-  const kept = INDEX_CACHE.get(documentId);
-  const document = kept?.text === content ? kept.document : indexDocument(content);
+  const entry = INDEX_CACHE.get(documentId);
+  const document = entry?.text === content ? entry.document : indexDocument(content);
   // The string asked with is kept, not the equal one from before: comparing a novel with itself takes no time.
   INDEX_CACHE.delete(documentId);
   INDEX_CACHE.set(documentId, { text: content, document });
@@ -80,13 +80,13 @@ export function findPlaces(
   // A slice shares the text's memory, and keeps the search from running on to the end of a novel.
   const stretch = rewritten.text.slice(from, to);
   const leadingBlanks = sought.startsWith(' ') ? 1 : 0;
-  const found: number[] = [];
+  const places: number[] = [];
   for (let at = stretch.indexOf(sought); at !== -1; at = stretch.indexOf(sought, at + 1)) {
     if (isInsideWord(content.text, originOf(rewritten, from + at + leadingBlanks))) continue;
-    found.push(from + at);
-    if (found.length === atMost) break;
+    places.push(from + at);
+    if (places.length === atMost) break;
   }
-  return found;
+  return places;
 }
 
 /** The document's own text behind the characters from `first` to `last` of a rewritten text. */

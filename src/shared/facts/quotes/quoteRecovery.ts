@@ -49,12 +49,12 @@ export function recoverQuoteOutcome(
   window: PossibleSpan,
 ): RecoveryOutcome {
   const sought = skeletonText(claimed);
-  const found = isSpan(window) ? findSkeleton(indexFor(documentId, content), sought, window, MAX_COUNTED_HITS) : [];
-  if (found.length > 1) return { outcome: 'ambiguous', hit: null, matchCount: found.length, candidates: found };
-  const [hit] = found;
+  const spans = isSpan(window) ? findSkeleton(indexFor(documentId, content), sought, window, MAX_COUNTED_HITS) : [];
+  if (spans.length > 1) return { outcome: 'ambiguous', hit: null, matchCount: spans.length, candidates: spans };
+  const [hit] = spans;
   return hit && skeletonText(hit.quote) === sought
     ? { outcome: 'recovered', hit, matchCount: 1, candidates: [] }
-    : { outcome: 'no-match', hit: null, matchCount: found.length, candidates: [] };
+    : { outcome: 'no-match', hit: null, matchCount: spans.length, candidates: [] };
 }
 
 export const recoverQuote = (
@@ -133,12 +133,12 @@ export function splitSpeechTagQuote(
     const beginning = ` ${words.slice(0, cut).join(' ')} `;
     // A longer one isn't there either.
     if (findSkeleton(document, beginning, window, 1).length === 0) break;
-    const before = uniqueSegment(document, beginning, window);
-    const after = before && uniqueSegment(document, ` ${words.slice(cut).join(' ')} `, window);
-    if (!before || !after || after.charStart < before.charEnd) continue;
-    if (!isSpeechTag(skeletonWords(sliceByCodepoint(document.content, before.charEnd, after.charStart)))) continue;
+    const head = uniqueSegment(document, beginning, window);
+    const tail = head && uniqueSegment(document, ` ${words.slice(cut).join(' ')} `, window);
+    if (!head || !tail || tail.charStart < head.charEnd) continue;
+    if (!isSpeechTag(skeletonWords(sliceByCodepoint(document.content, head.charEnd, tail.charStart)))) continue;
     if (halves) return null;
-    halves = [before, after];
+    halves = [head, tail];
   }
   return halves;
 }

@@ -38,24 +38,24 @@ export function alignWords(claim: string, passage: string): WordAlignment {
   let row = quote.length;
   let column = costs.at(-1)?.indexOf(edits) ?? 0;
   while (row > 0) {
-    const quoted = quote[row - 1] as WordToken;
-    const written = book[column - 1];
-    const here = cost(row, column);
+    const quoteWord = quote[row - 1] as WordToken;
+    const bookWord = book[column - 1];
+    const costHere = cost(row, column);
     const diagonal = cost(row - 1, column - 1);
-    const equal = written?.lowerCased === quoted.lowerCased;
-    if (written && equal && here === diagonal) {
-      ops.push({ op: 'same', book: written.word, quote: quoted.word, position: column - 1 });
+    const equal = bookWord?.lowerCased === quoteWord.lowerCased;
+    if (bookWord && equal && costHere === diagonal) {
+      ops.push({ op: 'same', book: bookWord.word, quote: quoteWord.word, position: column - 1 });
       row -= 1;
       column -= 1;
-    } else if (written && here === cost(row, column - 1) + 1) {
-      ops.push({ op: 'del', book: written.word, position: column - 1 });
+    } else if (bookWord && costHere === cost(row, column - 1) + 1) {
+      ops.push({ op: 'del', book: bookWord.word, position: column - 1 });
       column -= 1;
-    } else if (written && !equal && here === diagonal + 1) {
-      ops.push({ op: 'sub', book: written.word, quote: quoted.word, position: column - 1 });
+    } else if (bookWord && !equal && costHere === diagonal + 1) {
+      ops.push({ op: 'sub', book: bookWord.word, quote: quoteWord.word, position: column - 1 });
       row -= 1;
       column -= 1;
     } else {
-      ops.push({ op: 'ins', quote: quoted.word });
+      ops.push({ op: 'ins', quote: quoteWord.word });
       row -= 1;
     }
   }
@@ -73,8 +73,8 @@ function editCosts(quote: WordToken[], book: WordToken[]): Uint32Array[] {
     const line = new Uint32Array(book.length + 1);
     line[0] = index + 1;
     for (let column = 1; column <= book.length; column += 1) {
-      const changed = (above[column - 1] as number) + (book[column - 1]?.lowerCased === lowerCased ? 0 : 1);
-      line[column] = Math.min(changed, (above[column] as number) + 1, (line[column - 1] as number) + 1);
+      const substitutionCost = (above[column - 1] as number) + (book[column - 1]?.lowerCased === lowerCased ? 0 : 1);
+      line[column] = Math.min(substitutionCost, (above[column] as number) + 1, (line[column - 1] as number) + 1);
     }
     costs.push(line);
     above = line;

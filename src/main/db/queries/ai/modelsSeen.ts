@@ -16,8 +16,8 @@ export interface SeenModel {
   methods: string[] | null;
 }
 
-function decodeMethods(stored: string | null): string[] | null {
-  const methods = parseJson(stored ?? '');
+function decodeMethods(json: string | null): string[] | null {
+  const methods = parseJson(json ?? '');
   return Array.isArray(methods) ? methods.filter((method) => typeof method === 'string') : null;
 }
 

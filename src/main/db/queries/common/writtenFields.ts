@@ -19,15 +19,15 @@ export function requireName(name: unknown, refusal: string): void {
 const KEPT_BY_THE_STORE = ['id', 'createdAt', 'updatedAt'];
 
 /** The fields that are columns of the table and may be written. A value that its column can't hold refuses them all. */
-export function writtenFields<Fields extends object>(table: Table, given: Fields, fixed: string[] = []): Fields {
-  const written: Record<string, unknown> = {};
+export function writtenFields<Fields extends object>(table: Table, fields: Fields, fixed: string[] = []): Fields {
+  const values: Record<string, unknown> = {};
   for (const [field, { dataType, notNull }] of Object.entries(getTableColumns(table))) {
-    const value = (given as Record<string, unknown>)[field];
+    const value = (fields as Record<string, unknown>)[field];
     if (value === undefined || KEPT_BY_THE_STORE.includes(field) || fixed.includes(field)) continue;
-    written[field] = value;
+    values[field] = value;
     if (value === null && !notNull) continue;
     if (dataType === 'string') requireText(value, `"${field}"`);
     else if (!Number.isSafeInteger(value)) throw new Error(`Nothing was saved: "${field}" must be a whole number.`);
   }
-  return written as Fields;
+  return values as Fields;
 }

@@ -110,14 +110,14 @@ const contentOf = perConnection((raw: RawDatabase) =>
 );
 
 /** By chapter, the names that were looked for in it, and where it first has those that it has. */
-type KnownMentions = Map<string, { searched: Set<string>; found: Map<string, number> }>;
+type KnownMentions = Map<string, { searched: Set<string>; places: Map<string, number> }>;
 
 const mentionsInFile = new Map<string, KnownMentions>();
 /** Kept, since a stored text never changes. A task has a connection of its own, and finds what the page's brief looked for. */
 const knownMentions = perConnection(({ name: file }: RawDatabase): KnownMentions => {
-  const known = (isIsolatable(file) && mentionsInFile.get(file)) || new Map();
-  if (isIsolatable(file)) mentionsInFile.set(file, known);
-  return known;
+  const mentions = (isIsolatable(file) && mentionsInFile.get(file)) || new Map();
+  if (isIsolatable(file)) mentionsInFile.set(file, mentions);
+  return mentions;
 });
 
 /** Where each chapter first has each of these names. It is read once for all that weren't asked for before. */
@@ -125,8 +125,8 @@ export function* listFirstMentions(names: ReadonlySet<string>): Steps<Mention[]>
   const mentions: Mention[] = [];
   if (names.size === 0) return mentions;
   let ofAll: ReturnType<typeof branchesOf> | undefined;
-  function branchesFor(unknown: readonly string[]) {
-    if (unknown.length < names.size) return branchesOf(unknown);
+  function branchesFor(newNames: readonly string[]) {
+    if (newNames.length < names.size) return branchesOf(newNames);
     ofAll ??= branchesOf(names);
     return ofAll;
   }
@@ -134,16 +134,16 @@ export function* listFirstMentions(names: ReadonlySet<string>): Steps<Mention[]>
     let text: IndexedText | undefined;
     for (const { charStart, charEnd } of chapters) {
       const chapter = `${documentId} ${charStart} ${charEnd}`;
-      const known = knownMentions(getRawDatabase()).get(chapter) ?? { searched: new Set(), found: new Map() };
-      knownMentions(getRawDatabase()).set(chapter, known);
-      const unknown = [...names].filter((name) => !known.searched.has(name));
-      if (unknown.length > 0) {
+      const search = knownMentions(getRawDatabase()).get(chapter) ?? { searched: new Set(), places: new Map() };
+      knownMentions(getRawDatabase()).set(chapter, search);
+      const newNames = [...names].filter((name) => !search.searched.has(name));
+      if (newNames.length > 0) {
         text ??= indexCodePoints(contentOf(getRawDatabase()).get(documentId) ?? '');
-        const found = yield* findNames(sliceByCodepoint(text, charStart, charEnd), branchesFor(unknown));
-        for (const [name, at] of found) known.found.set(name, charStart + at);
-        for (const name of unknown) known.searched.add(name);
+        const places = yield* findNames(sliceByCodepoint(text, charStart, charEnd), branchesFor(newNames));
+        for (const [name, at] of places) search.places.set(name, charStart + at);
+        for (const name of newNames) search.searched.add(name);
       }
-      for (const [ref, at] of known.found) if (names.has(ref)) mentions.push({ ref, documentId, charStart: at });
+      for (const [ref, at] of search.places) if (names.has(ref)) mentions.push({ ref, documentId, charStart: at });
       yield;
     }
   }

@@ -216,7 +216,7 @@ export function movePositionsIn(chapterId: string, from: Stretch, to: Stretch, i
 
 /** The same where the chapter goes into another one. Answers what it takes to part them again. */
 export function joinPositions(chapterId: string, from: Stretch, to: Stretch, into: string): JoinedPosition[] {
-  const joined = [ofFacts, ofLinks].flatMap((table) =>
+  const positions = [ofFacts, ofLinks].flatMap((table) =>
     getDatabase()
       .select({ id: table.id, ref: table.positionRef, offset: table.positionOffset })
       .from(table)
@@ -224,7 +224,7 @@ export function joinPositions(chapterId: string, from: Stretch, to: Stretch, int
       .all(),
   );
   movePositionsIn(chapterId, from, to, into);
-  return joined.map((position) => ({ ...position, into }));
+  return positions.map((position) => ({ ...position, into }));
 }
 
 /** What she has placed elsewhere since stays there. */

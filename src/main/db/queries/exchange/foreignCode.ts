@@ -20,17 +20,17 @@ export const listViewsAndTriggers = (db: RawDatabase): StoredCode[] =>
     )
     .all();
 
-let ours: StoredCode[] | undefined;
+let codeOfThisBuild: StoredCode[] | undefined;
 
 export function viewsAndTriggersOfThisBuild(): StoredCode[] {
-  if (ours) return ours;
-  const fresh = new Database(':memory:');
+  if (codeOfThisBuild) return codeOfThisBuild;
+  const database = new Database(':memory:');
   try {
-    applySchema(fresh);
-    ours = listViewsAndTriggers(fresh);
-    return ours;
+    applySchema(database);
+    codeOfThisBuild = listViewsAndTriggers(database);
+    return codeOfThisBuild;
   } finally {
-    fresh.close();
+    database.close();
   }
 }
 
@@ -39,13 +39,13 @@ const ofTypes = (code: StoredCode[], ...types: string[]): StoredCode[] =>
 
 /** Leaves the database with this build's views and triggers, made after `upgrade` has run without any. */
 export function replaceForeignCode(db: RawDatabase, upgrade?: (db: RawDatabase) => void): ForeignCodeReport {
-  const own = viewsAndTriggersOfThisBuild();
-  const found = listViewsAndTriggers(db);
+  const ownCode = viewsAndTriggersOfThisBuild();
+  const codeBefore = listViewsAndTriggers(db);
   const isAmong = (code: StoredCode[], { name, sql }: StoredCode): boolean =>
     code.some((other) => other.name === name && other.sql === sql);
 
   inTransactionOn(db, () => {
-    for (const { type, name } of ofTypes(found, 'trigger', 'view')) {
+    for (const { type, name } of ofTypes(codeBefore, 'trigger', 'view')) {
       db.exec(`DROP ${type} IF EXISTS ${identifier(String(name))}`);
     }
     if (listViewsAndTriggers(db).length > 0) {
@@ -54,11 +54,11 @@ export function replaceForeignCode(db: RawDatabase, upgrade?: (db: RawDatabase) 
   });
   upgrade?.(db);
   inTransactionOn(db, () => {
-    const made = listViewsAndTriggers(db);
-    for (const code of ofTypes(own, 'view', 'trigger')) if (!isAmong(made, code)) db.exec(code.sql);
+    const codeAfter = listViewsAndTriggers(db);
+    for (const code of ofTypes(ownCode, 'view', 'trigger')) if (!isAmong(codeAfter, code)) db.exec(code.sql);
   });
   return {
-    replaced: found.length,
-    notOurs: found.filter((code) => !isAmong(own, code)).map(({ type, name }) => `${type} ${name}`),
+    replaced: codeBefore.length,
+    notOurs: codeBefore.filter((code) => !isAmong(ownCode, code)).map(({ type, name }) => `${type} ${name}`),
   };
 }

@@ -22,8 +22,8 @@ export const findDamage = (dbPath: string): Promise<Damage> =>
       return { fatal: 'it is empty', inSearchIndex: false };
     // Only broken pages count: a row that breaks a rule of its table must not cost the author a backup.
     const findings = await db.query<{ quick_check: string }>('PRAGMA quick_check');
-    const found = (what: RegExp): boolean => findings.some(({ quick_check }) => what.test(quick_check));
-    return { fatal: found(/^\*{3} in database/) ? 'it has broken pages' : null, inSearchIndex: found(/fts5/i) };
+    const isFound = (what: RegExp): boolean => findings.some(({ quick_check }) => what.test(quick_check));
+    return { fatal: isFound(/^\*{3} in database/) ? 'it has broken pages' : null, inSearchIndex: isFound(/fts5/i) };
   });
 
 /**

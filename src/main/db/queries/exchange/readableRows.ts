@@ -7,8 +7,8 @@ import { perConnection } from '../../perConnection';
 /** Whole tables by their names, whether this build declares them or not: what a readable file is made of. */
 
 function shapeOf(database: RawDatabase, table: string): TableShape {
-  const names = (rest: string) =>
-    database.prepare<[string], string>(`SELECT name FROM pragma_table_info(?) ${rest}`).pluck().all(table);
+  const names = (clause: string) =>
+    database.prepare<[string], string>(`SELECT name FROM pragma_table_info(?) ${clause}`).pluck().all(table);
   return {
     columns: names('ORDER BY cid'),
     key: names('WHERE pk > 0 ORDER BY pk'),

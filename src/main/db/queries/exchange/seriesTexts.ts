@@ -65,7 +65,7 @@ export function readInstalledCollection(dbPath: string): CollectionSettings | nu
   return readSeriesFile(dbPath, () => {
     const raw = getRawDatabase();
     if (!tableExists(raw, 'collection_info')) return null;
-    const stored = raw.prepare<[], string>('SELECT settings_json FROM collection_info WHERE id = 1').pluck().get();
-    return stored === undefined ? null : readCollectionSettings(JSON.parse(stored));
+    const json = raw.prepare<[], string>('SELECT settings_json FROM collection_info WHERE id = 1').pluck().get();
+    return json === undefined ? null : readCollectionSettings(JSON.parse(json));
   });
 }

@@ -9,7 +9,7 @@ export function aboutSubjectOrField(
   query: string | undefined,
 ): SQL | undefined {
   if (!query?.trim()) return undefined;
-  const named = or(containing(subjectRef, query), containing(field, query));
-  const called = fieldsCalled(query);
-  return called.length > 0 ? or(named, inArray(sql`${subjectKind} || ' ' || ${field}`, called)) : named;
+  const hasStoredName = or(containing(subjectRef, query), containing(field, query));
+  const fields = fieldsCalled(query);
+  return fields.length > 0 ? or(hasStoredName, inArray(sql`${subjectKind} || ' ' || ${field}`, fields)) : hasStoredName;
 }

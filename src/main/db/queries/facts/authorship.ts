@@ -25,12 +25,12 @@ export function getAuthorshipDeclaration(): AuthorshipDeclaration | null {
  */
 export function declareAuthorship(answer: NewAuthorshipDeclaration): AuthorshipDeclaration {
   const { isOriginalAuthor, declaredBy, source, scannedAuthorName } = answer;
-  const earlier = getAuthorshipDeclaration();
+  const lastAnswer = getAuthorshipDeclaration();
   const declaration = {
     isOriginalAuthor,
     declaredBy,
     source,
-    declaredAt: earlier?.isOriginalAuthor === isOriginalAuthor ? earlier.declaredAt : new Date().toISOString(),
+    declaredAt: lastAnswer?.isOriginalAuthor === isOriginalAuthor ? lastAnswer.declaredAt : new Date().toISOString(),
     ...(scannedAuthorName ? { scannedAuthorName } : {}),
   };
   getDatabase()
@@ -38,9 +38,9 @@ export function declareAuthorship(answer: NewAuthorshipDeclaration): AuthorshipD
     .values({ id: AUTHORSHIP_DECLARATION_ID, ...declaration })
     .onConflictDoUpdate({ target: authorshipDeclaration.id, set: declaration })
     .run();
-  const stored = getAuthorshipDeclaration();
-  if (!stored) throw new Error('authorship declaration did not persist');
-  return stored;
+  const storedDeclaration = getAuthorshipDeclaration();
+  if (!storedDeclaration) throw new Error('authorship declaration did not persist');
+  return storedDeclaration;
 }
 
 export function resolveAuthorship(): AuthorshipState {

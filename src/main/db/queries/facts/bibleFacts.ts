@@ -174,9 +174,9 @@ function assertNotBare({ subjectKind, subjectRef, field, origin, reasoning = '',
   if (origin !== 'revealed') return;
   const locators = evidence.map((passage) => passage.locator ?? 'exact');
   if (!locators.some((locator) => supportsFactPersistence(locator as EvidenceLocator))) {
-    const carried = `(it carries ${evidence.length} evidence row(s), but none of them CITES: ${locators.join(', ')})`;
+    const remark = `(it carries ${evidence.length} evidence row(s), but none of them CITES: ${locators.join(', ')})`;
     throw new Error(
-      `revealed fact ${where} has NO citation — a revealed fact must cite the passage that reveals it${evidence.length > 0 ? ` ${carried}` : ''}`,
+      `revealed fact ${where} has NO citation — a revealed fact must cite the passage that reveals it${evidence.length > 0 ? ` ${remark}` : ''}`,
     );
   }
   if (evidence.some(({ documentId, charStart, charEnd }) => !documentId || charStart == null || charEnd == null)) {
@@ -247,21 +247,21 @@ export function upsertFact(input: FactInput, by: Provenance = byOrigin(input.ori
   const { evidence = [], reasoning = '', inCanon = true, ...fact } = input;
   const raw = getRawDatabase();
   const id = inTransaction(() => {
-    const known = factIdAt(raw).get(fact.subjectKind, fact.subjectRef, fact.field) as string | undefined;
-    const before = known ? factImage(raw, known) : null;
-    const factId = known ?? randomUUID();
+    const storedId = factIdAt(raw).get(fact.subjectKind, fact.subjectRef, fact.field) as string | undefined;
+    const oldImage = storedId ? factImage(raw, storedId) : null;
+    const factId = storedId ?? randomUUID();
     const ratified = fact.origin === 'authored';
     const now = new Date().toISOString();
     const saidInCanon = Number(input.inCanon === true);
     writeFact(getDatabase()).run({ id: factId, ...fact, reasoning, ratified, inCanon, saidInCanon, now });
     dropPassages(raw).run(factId);
     for (const passage of evidence) addPassage(raw).run({ id: randomUUID(), factId, ...passageOf(passage) });
-    writeFactEntry(raw, before, factImage(raw, factId), by);
+    writeFactEntry(raw, oldImage, factImage(raw, factId), by);
     return factId;
   });
-  const written = getFact(id);
-  if (!written) throw new Error(`upsertFact: fact ${id} vanished immediately after write`);
-  return written;
+  const storedFact = getFact(id);
+  if (!storedFact) throw new Error(`upsertFact: fact ${id} vanished immediately after write`);
+  return storedFact;
 }
 
 /**

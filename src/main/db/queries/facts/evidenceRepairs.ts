@@ -111,7 +111,7 @@ function placeQuotes(placements: Placement[], by: Provenance): number {
 
 export interface Narrowing {
   row: PlacedQuote;
-  found: QuoteSpan;
+  span: QuoteSpan;
 }
 
 /** Makes each row exact, and logs how it stood under the run's id. */
@@ -124,12 +124,12 @@ export const narrowCitations = (runId: string, narrowings: Narrowing[]): number 
         .values({ runId, evidenceId: row.id, prevLocator: 'chunk', ...prior })
         .run();
     }
-    const exact = ({ row, found }: Narrowing): Placement => ({
+    const exact = ({ row, span }: Narrowing): Placement => ({
       id: row.id,
       locator: 'exact',
-      quote: found.quote,
-      charStart: found.charStart,
-      charEnd: found.charEnd,
+      quote: span.quote,
+      charStart: span.charStart,
+      charEnd: span.charEnd,
     });
     return placeQuotes(narrowings.map(exact), BY_REPAIR);
   });

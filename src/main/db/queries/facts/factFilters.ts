@@ -41,8 +41,8 @@ interface OfSubject {
   subjectKind: string;
   subjectRef: string;
 }
-const bySubject = (one: OfSubject, other: OfSubject): number =>
-  inNameOrder(one.subjectKind, other.subjectKind) || inNameOrder(one.subjectRef, other.subjectRef);
+const bySubject = (a: OfSubject, b: OfSubject): number =>
+  inNameOrder(a.subjectKind, b.subjectKind) || inNameOrder(a.subjectRef, b.subjectRef);
 
 export const listFactsFiltered = (filter: RatificationFilter): BibleFact[] =>
   withPassages(
@@ -65,15 +65,15 @@ const SUBJECTS_OF_STEP = 1000;
 /** Joins what `read` gives page after page: a row for each subject, in database order, that begins with its names. */
 function* pagesOfSubjects<Row extends [string, string, ...unknown[]]>(
   { support }: RatificationFilter,
-  read: (further: SQL | undefined, atMost: number) => Row[],
+  read: (condition: SQL | undefined, atMost: number) => Row[],
 ): Steps<Row[]> {
   // Which facts are uncited would be worked out anew for every page.
   const atMost = support === 'no-citation' ? Number.MAX_SAFE_INTEGER : SUBJECTS_OF_STEP;
   const rows: Row[] = [];
   for (;;) {
-    const last = rows.at(-1);
+    const lastRow = rows.at(-1);
     const page = read(
-      last && sql`(${bibleFacts.subjectKind}, ${bibleFacts.subjectRef}) > (${last[0]}, ${last[1]})`,
+      lastRow && sql`(${bibleFacts.subjectKind}, ${bibleFacts.subjectRef}) > (${lastRow[0]}, ${lastRow[1]})`,
       atMost,
     );
     for (const row of page) rows.push(row);
@@ -89,7 +89,7 @@ export function* matchFactsBySubject(filter: RatificationFilter): Steps<SubjectM
   const { subjectKind, subjectRef } = bibleFacts;
   const groups = yield* pagesOfSubjects(
     filter,
-    (further, atMost) =>
+    (condition, atMost) =>
       getDatabase()
         .select({
           subjectKind,
@@ -103,7 +103,7 @@ export function* matchFactsBySubject(filter: RatificationFilter): Steps<SubjectM
           nonCanonical: sql.raw('sum(NOT in_canon)'),
         })
         .from(bibleFacts)
-        .where(and(further, matching(filter)))
+        .where(and(condition, matching(filter)))
         .groupBy(subjectKind, subjectRef)
         .orderBy(subjectKind, subjectRef)
         .limit(atMost)
@@ -120,13 +120,13 @@ export function* matchFactsBySubject(filter: RatificationFilter): Steps<SubjectM
 /** The subjects that have a match, in the order of `listFactsFiltered`. */
 export function* listMatchedSubjects(filter: RatificationFilter): Steps<OfSubject[]> {
   const { id, subjectKind, subjectRef } = bibleFacts;
-  const all = yield* pagesOfSubjects(filter, (further, atMost) => {
+  const rows = yield* pagesOfSubjects(filter, (condition, atMost) => {
     const series = getDatabase();
     // The index alone names the subjects, and the facts of each are read only as far as its first match.
     const subjects = series
       .selectDistinct({ subjectKind, subjectRef })
       .from(bibleFacts)
-      .where(further)
+      .where(condition)
       .orderBy(subjectKind, subjectRef)
       .limit(atMost)
       .as('subjects');
@@ -143,7 +143,7 @@ export function* listMatchedSubjects(filter: RatificationFilter): Steps<OfSubjec
       .orderBy(subjects.subjectKind, subjects.subjectRef)
       .values() as [string, string, number][];
   });
-  return all
+  return rows
     .flatMap(([subjectKind, subjectRef, hasMatch]) => (hasMatch ? [{ subjectKind, subjectRef }] : []))
     .sort(bySubject);
 }

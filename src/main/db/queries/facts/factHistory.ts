@@ -61,28 +61,28 @@ export function factImage(raw: RawDatabase, factId: string): FactImage | null {
 /** A write that only refreshes these is no change. */
 const STAMPS = ['updated_at', 'created_at', 'ratified_by', 'ratified_at', 'canon_set_by', 'canon_set_at'];
 
-function differingParts(before: FactImage, after: FactImage): string[] {
-  const columns = new Set([...Object.keys(before.fact), ...Object.keys(after.fact)]);
+function differingParts(a: FactImage, b: FactImage): string[] {
+  const columns = new Set([...Object.keys(a.fact), ...Object.keys(b.fact)]);
   const parts = [...columns].filter(
-    (column) => (before.fact[column] ?? null) !== (after.fact[column] ?? null) && !STAMPS.includes(column),
+    (column) => (a.fact[column] ?? null) !== (b.fact[column] ?? null) && !STAMPS.includes(column),
   );
-  if (before.citations !== after.citations && JSON.stringify(before.citations) !== JSON.stringify(after.citations))
+  if (a.citations !== b.citations && JSON.stringify(a.citations) !== JSON.stringify(b.citations))
     parts.push('citations');
   return parts;
 }
 
-function actOf(before: FactImage | null, after: FactImage | null): { act: FactAct; changed: string[] } | null {
-  if (!before || !after) {
-    if (!before && !after) return null;
-    return { act: after ? 'created' : 'deleted', changed: [] };
+function actOf(oldImage: FactImage | null, newImage: FactImage | null): { act: FactAct; parts: string[] } | null {
+  if (!oldImage || !newImage) {
+    if (!oldImage && !newImage) return null;
+    return { act: newImage ? 'created' : 'deleted', parts: [] };
   }
-  const changed = differingParts(before, after);
-  if (changed.length === 0) return null;
-  if (changed.includes('subject_ref') || changed.includes('subject_kind')) return { act: 'moved', changed };
+  const parts = differingParts(oldImage, newImage);
+  if (parts.length === 0) return null;
+  if (parts.includes('subject_ref') || parts.includes('subject_kind')) return { act: 'moved', parts };
   for (const [flag, { set, cleared }] of Object.entries(FLAG_ACTS)) {
-    if (changed.every((part) => part === flag)) return { act: after.fact[flag] ? set : cleared, changed };
+    if (parts.every((part) => part === flag)) return { act: newImage.fact[flag] ? set : cleared, parts };
   }
-  return { act: 'changed', changed };
+  return { act: 'changed', parts };
 }
 
 /** A connection that a run opened for itself has not been through the upgrade, which makes the table. */
@@ -97,12 +97,16 @@ const hasEntry = perConnection((raw: RawDatabase) => {
 });
 
 /** Book after book adds its passages to a value. To keep all of them with every change would take more than the books. */
-function withoutKnownPassages(raw: RawDatabase, before: FactImage, after: FactImage): StoredImage {
-  const [had, has] = [before, after].map(({ citations }) => new Set(citations.map((one) => JSON.stringify(one))));
-  const added = after.citations.filter((one) => !had?.has(JSON.stringify(one)));
-  if (added.length === after.citations.length || !hasEntry(raw).get(after.fact.id)) return after;
-  const gone = before.citations.filter((one) => !has?.has(JSON.stringify(one))).map(({ quote }) => String(quote));
-  return { fact: after.fact, citations: added, gone };
+function withoutKnownPassages(raw: RawDatabase, oldImage: FactImage, newImage: FactImage): StoredImage {
+  const [oldKeys, newKeys] = [oldImage, newImage].map(
+    ({ citations }) => new Set(citations.map((one) => JSON.stringify(one))),
+  );
+  const newCitations = newImage.citations.filter((one) => !oldKeys?.has(JSON.stringify(one)));
+  if (newCitations.length === newImage.citations.length || !hasEntry(raw).get(newImage.fact.id)) return newImage;
+  const quotes = oldImage.citations
+    .filter((one) => !newKeys?.has(JSON.stringify(one)))
+    .map(({ quote }) => String(quote));
+  return { fact: newImage.fact, citations: newCitations, gone: quotes };
 }
 
 const insertEntry = perConnection((raw: RawDatabase) =>
@@ -114,16 +118,16 @@ const insertEntry = perConnection((raw: RawDatabase) =>
 
 export function writeFactEntry(
   raw: RawDatabase,
-  before: FactImage | null,
-  after: FactImage | null,
+  oldImage: FactImage | null,
+  newImage: FactImage | null,
   by: Provenance,
 ): FactAct | null {
-  const change = actOf(before, after);
-  const image = after ?? before;
+  const change = actOf(oldImage, newImage);
+  const image = newImage ?? oldImage;
   if (!change || !image) return null;
   ensureTable(raw);
   const { id, subject_kind, subject_ref, field } = image.fact;
-  const body = change.act === 'changed' && before && after ? withoutKnownPassages(raw, before, after) : image;
+  const body = change.act === 'changed' && oldImage && newImage ? withoutKnownPassages(raw, oldImage, newImage) : image;
   insertEntry(raw).run({
     id: randomUUID(),
     fact_id: id,
@@ -136,7 +140,7 @@ export function writeFactEntry(
     method: by.method,
     at: new Date().toISOString(),
     body: JSON.stringify(body),
-    changed: JSON.stringify(change.changed),
+    changed: JSON.stringify(change.parts),
   });
   return change.act;
 }
@@ -148,10 +152,10 @@ export type FactIds = readonly string[] | (() => readonly string[]);
 export function recordFactChangesOn<T>(raw: RawDatabase, by: Provenance, ids: FactIds, write: TransactionJob<T>): T {
   return inTransactionOn<T>(raw, () => {
     const listIds = typeof ids === 'function' ? ids : () => ids;
-    const before = new Map(listIds().map((id) => [id, factImage(raw, id)]));
+    const oldImages = new Map(listIds().map((id) => [id, factImage(raw, id)]));
     const outcome = write();
-    for (const id of new Set([...before.keys(), ...listIds()])) {
-      writeFactEntry(raw, before.get(id) ?? null, factImage(raw, id), by);
+    for (const id of new Set([...oldImages.keys(), ...listIds()])) {
+      writeFactEntry(raw, oldImages.get(id) ?? null, factImage(raw, id), by);
     }
     return outcome;
   });

@@ -22,18 +22,18 @@ const text = (value: unknown): string => (typeof value === 'string' ? value : ''
 const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
 /** The passages that stood behind the fact, given those of the entry before. */
-function passagesOf({ citations, gone }: StoredImage, before: FactHistoryEntry['citations']) {
-  const kept = gone ? [...before] : [];
-  for (const quote of gone ?? []) {
-    const place = kept.findIndex((passage) => passage.quote === quote);
-    if (place >= 0) kept.splice(place, 1);
+function passagesOf({ citations, gone: goneQuotes }: StoredImage, citationsBefore: FactHistoryEntry['citations']) {
+  const citationsLeft = goneQuotes ? [...citationsBefore] : [];
+  for (const quote of goneQuotes ?? []) {
+    const place = citationsLeft.findIndex((passage) => passage.quote === quote);
+    if (place >= 0) citationsLeft.splice(place, 1);
   }
-  const added = citations.map((citation) => ({
+  const newCitations = citations.map((citation) => ({
     quote: text(citation.quote),
     documentId: textOrNull(citation.document_id),
     locator: text(citation.locator) || 'exact',
   }));
-  return [...kept, ...added];
+  return [...citationsLeft, ...newCitations];
 }
 
 function entryOf(row: StoredEntry, passagesBefore: FactHistoryEntry['citations']): FactHistoryEntry {
@@ -65,10 +65,10 @@ function entryOf(row: StoredEntry, passagesBefore: FactHistoryEntry['citations']
 
 function listWhere(condition: string, values: Record<string, string | null>): FactHistoryEntry[] {
   const rows = getRawDatabase().prepare(`SELECT * FROM fact_history WHERE ${condition} ORDER BY at, rowid`).all(values);
-  const last = new Map<string, FactHistoryEntry>();
+  const lastEntries = new Map<string, FactHistoryEntry>();
   return (rows as StoredEntry[]).map((row) => {
-    const entry = entryOf(row, last.get(row.fact_id)?.citations ?? []);
-    last.set(row.fact_id, entry);
+    const entry = entryOf(row, lastEntries.get(row.fact_id)?.citations ?? []);
+    lastEntries.set(row.fact_id, entry);
     return entry;
   });
 }

@@ -78,14 +78,14 @@ export function ruleOnMany(raw: RawDatabase, factIds: readonly string[], ruling:
   const values = valuesOf(ruling);
   const entry = { idStem: newEntryIdStem(), act: FLAG_ACTS[flag][to ? 'set' : 'cleared'], flag, ...byActor(actor) };
   return inTransactionOn(raw, () => {
-    const asked = [...new Set(factIds)];
+    const ids = [...new Set(factIds)];
     // Tens of thousands of ids are told by their places in the list, which are a tenth of the text.
-    const { places, list } = differing.get({ ...values, list: JSON.stringify(asked) }) as {
+    const { places, list } = differing.get({ ...values, list: JSON.stringify(ids) }) as {
       places: string;
       list: string;
     };
     stampRows.run({ ...values, list });
     entriesInsertion(raw).run({ ...values, ...entry, list });
-    return { changed: (JSON.parse(places) as number[]).flatMap((at) => asked[at] ?? []) };
+    return { changed: (JSON.parse(places) as number[]).flatMap((at) => ids[at] ?? []) };
   });
 }

@@ -24,7 +24,7 @@ export interface InferredRollbackReport {
 export function rollbackInferredFacts(since: string, { dryRun = false } = {}): InferredRollbackReport {
   const series = getDatabase();
   const inferred = and(eq(bibleFacts.subjectKind, 'character'), eq(bibleFacts.origin, 'inferred'));
-  const targeted = and(
+  const isTargeted = and(
     inferred,
     // What the author has ratified is her word by now.
     eq(bibleFacts.ratified, false),
@@ -33,9 +33,9 @@ export function rollbackInferredFacts(since: string, { dryRun = false } = {}): I
   );
   return inTransaction(() => {
     const { id, subjectRef, field, assertedValue } = bibleFacts;
-    const targets = series.select({ id, subjectRef, field, assertedValue }).from(bibleFacts).where(targeted).all();
+    const targets = series.select({ id, subjectRef, field, assertedValue }).from(bibleFacts).where(isTargeted).all();
     const factsTargeted = targets.map(({ assertedValue: _cleared, ...fact }) => fact);
-    const ids = series.select({ id }).from(bibleFacts).where(targeted);
+    const ids = series.select({ id }).from(bibleFacts).where(isTargeted);
     const citationsTargeted = countRows(bibleFactEvidence, inArray(bibleFactEvidence.factId, ids));
     const report = { since, dryRun, factsTargeted, citationsTargeted };
     if (dryRun) {
@@ -44,12 +44,12 @@ export function rollbackInferredFacts(since: string, { dryRun = false } = {}): I
     }
     const inferable = factFields(CHARACTER_FIELDS);
     // A record that says something else by now doesn't have it from the inference.
-    const cleared = targets.filter(
+    const clearedFacts = targets.filter(
       (fact) =>
         inferable.includes(fact.field) &&
         [undefined, fact.assertedValue].includes(resolveFromRow(SUBJECT_ROWS.character?.(fact.subjectRef), fact.field)),
     );
-    for (const fact of cleared) {
+    for (const fact of clearedFacts) {
       const emptied = { [fact.field]: '' };
       series.update(characterProfiles).set(emptied).where(eq(characterProfiles.name, fact.subjectRef)).run();
     }
@@ -60,7 +60,7 @@ export function rollbackInferredFacts(since: string, { dryRun = false } = {}): I
     const facts = series.select({ id }).from(bibleFacts);
     return {
       ...report,
-      columnsCleared: cleared.length,
+      columnsCleared: clearedFacts.length,
       factsDeleted,
       inferredRemaining: countRows(bibleFacts, inferred),
       orphanCitations: countRows(bibleFactEvidence, notInArray(bibleFactEvidence.factId, facts)),

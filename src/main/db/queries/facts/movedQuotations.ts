@@ -76,8 +76,8 @@ const placeQuotation = perConnection((raw: RawDatabase) => ({
 
 /** A fact's History tells of it where the words are others now, and not where they only stand elsewhere. */
 export function moveQuotations(moves: readonly { from: Quotation; to: Quotation }[]): void {
-  const reworded = moves.filter(({ from, to }) => from.quote !== to.quote).flatMap(({ to }) => to.factId ?? []);
-  recordFactChanges(BY_DRAFT, [...new Set(reworded)], () => {
+  const factIds = moves.filter(({ from, to }) => from.quote !== to.quote).flatMap(({ to }) => to.factId ?? []);
+  recordFactChanges(BY_DRAFT, [...new Set(factIds)], () => {
     const { ofFact, ofReplacedValue } = placeQuotation(getRawDatabase());
     for (const { to } of moves) (to.factId === null ? ofReplacedValue : ofFact).run(to);
   });

@@ -19,22 +19,22 @@ function spellingsIn(table: string, column = 'name') {
     const readFrom = raw.prepare(
       `SELECT rowid AS place, ${column} AS name FROM ${table} WHERE rowid >= ? ORDER BY rowid`,
     );
-    const known = new Map<string, string[]>();
-    let last: Place | undefined;
+    const namesByForm = new Map<string, string[]>();
+    let lastRow: Place | undefined;
     return (name) => {
-      let added = readFrom.all(last?.place ?? 0) as Place[];
-      if (last && growsAtEnd && added[0]?.name === last.name) added.shift();
+      let rows = readFrom.all(lastRow?.place ?? 0) as Place[];
+      if (lastRow && growsAtEnd && rows[0]?.name === lastRow.name) rows.shift();
       else {
-        known.clear();
-        if (last) added = readFrom.all(0) as Place[];
+        namesByForm.clear();
+        if (lastRow) rows = readFrom.all(0) as Place[];
       }
-      for (const each of added) {
-        const form = spellingForm(each.name);
-        const alike = known.get(form) ?? [];
-        if (!alike.includes(each.name)) known.set(form, [...alike, each.name]);
-        last = each;
+      for (const row of rows) {
+        const form = spellingForm(row.name);
+        const names = namesByForm.get(form) ?? [];
+        if (!names.includes(row.name)) namesByForm.set(form, [...names, row.name]);
+        lastRow = row;
       }
-      return known.get(spellingForm(name)) ?? [];
+      return namesByForm.get(spellingForm(name)) ?? [];
     };
   });
   return (name: string) => ofSeries(getRawDatabase())(name);

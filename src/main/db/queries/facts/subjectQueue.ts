@@ -40,8 +40,8 @@ function listSubjectsFiltered({ kind: only, canonState, query }: SubjectQueueFil
   return subjectCanonKinds()
     .filter(({ kind }) => !only || kind === only)
     .flatMap(({ kind }): SubjectMatch[] => {
-      const found = queries.get(kind)?.list.all({ wanted: patternContaining(query ?? ''), inCanon }) ?? [];
-      return (found as { name: string; inCanon: number }[]).map((record) => ({
+      const records = queries.get(kind)?.list.all({ wanted: patternContaining(query ?? ''), inCanon }) ?? [];
+      return (records as { name: string; inCanon: number }[]).map((record) => ({
         kind,
         name: record.name,
         inCanon: record.inCanon === 1,
@@ -68,8 +68,8 @@ const filledColumns = (row: StoredRow): [column: string, value: string][] =>
   });
 
 function previewOf(kind: string, [column, value]: [string, string]): string {
-  const shown = shownValue(value, '', column);
-  const text = shown.kind === 'list' ? shown.items.join(', ') : value;
+  const display = shownValue(value, '', column);
+  const text = display.kind === 'list' ? display.items.join(', ') : value;
   return `${fieldLabel(kind, column)}: ${text.length > PREVIEW_MAX ? `${beginningOf(text, PREVIEW_MAX)}…` : text}`;
 }
 
@@ -100,10 +100,10 @@ function queueRow({ kind, name, inCanon }: SubjectMatch): SubjectQueueRow {
  * Only the records shown are read in full.
  */
 export function assembleSubjectQueue(
-  asked: SubjectQueueFilter,
+  request: SubjectQueueFilter,
   { displayCap = DEFAULT_DISPLAY_CAP } = {},
 ): SubjectQueue {
-  const filter: SubjectQueueFilter = { ...asked, canonState: asked.canonState ?? 'all' };
+  const filter: SubjectQueueFilter = { ...request, canonState: request.canonState ?? 'all' };
   const matches = listSubjectsFiltered(filter);
   const byKind: SubjectQueue['byKind'] = {};
   for (const { kind } of matches) byKind[kind] = (byKind[kind] ?? 0) + 1;
@@ -128,12 +128,12 @@ export function setSubjectsCanonicalByIds(
   const raw = getRawDatabase();
   const queries = queriesByKind(raw);
   const ruling = { inCanon: Number(inCanon), now: new Date().toISOString(), actor };
-  const changed = inTransaction(() =>
+  const movedIds = inTransaction(() =>
     ids.filter((id) => {
       const subject = parseSubjectQueueId(id);
-      const moved = subject && queries.get(subject.kind)?.move.run({ ...ruling, name: subject.name });
-      return moved?.changes === 1;
+      const result = subject && queries.get(subject.kind)?.move.run({ ...ruling, name: subject.name });
+      return result?.changes === 1;
     }),
   );
-  return { changed };
+  return { changed: movedIds };
 }

@@ -76,12 +76,12 @@ const isUnclear = (kind: string, ref: string): boolean =>
 /** A test of whether a subject still has a record. It reads the names of a kind once, and only a proven loss fails it. */
 export function subjectExistsCheck(): (kind: string, ref: string) => boolean {
   const refs = new Map<string, Set<unknown>>();
-  const read = (query: string): Set<unknown> => new Set(getRawDatabase().prepare(query).pluck().all());
+  const readRefs = (query: string): Set<unknown> => new Set(getRawDatabase().prepare(query).pluck().all());
   return (kind, ref) => {
     const query = REFS_OF[kind];
     if (!query || isUnclear(kind, ref)) return true;
-    const known = refs.get(kind) ?? read(query);
-    refs.set(kind, known);
-    return known.has(ref);
+    const refsOfKind = refs.get(kind) ?? readRefs(query);
+    refs.set(kind, refsOfKind);
+    return refsOfKind.has(ref);
   };
 }

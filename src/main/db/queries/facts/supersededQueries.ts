@@ -107,9 +107,9 @@ export function archiveRecord({ evidence = [], ...value }: ReplacedValue): Super
     });
     for (const passage of evidence) insertEvidence(raw).run({ id: randomUUID(), recordId, ...passageOf(passage) });
   });
-  const stored = getSupersededRecord(recordId);
-  if (!stored) throw new Error(`archiveRecord: record ${recordId} vanished immediately after write`);
-  return stored;
+  const record = getSupersededRecord(recordId);
+  if (!record) throw new Error(`archiveRecord: record ${recordId} vanished immediately after write`);
+  return record;
 }
 
 const isOf = (kind: string, ref: string) => and(eq(subjectKind, kind as BibleSubjectKind), eq(subjectRef, ref));
@@ -161,7 +161,7 @@ const matched = (filter: SupersededFilter): SQL | undefined =>
   );
 
 // Compared as one row value the cursor is a place in the index, so that no page grows slower with its number.
-const after = ({ cursor }: SupersededFilter): SQL | undefined =>
+const afterCursor = ({ cursor }: SupersededFilter): SQL | undefined =>
   cursor ? sql`(${supersededAt}, ${id}) < (${cursor.supersededAt}, ${cursor.id})` : undefined;
 
 const roster = (column: SQLiteColumn, filter: SupersededFilter) =>
@@ -176,7 +176,7 @@ const LEDGER_QUERIES = {
     getDatabase()
       .select()
       .from(supersededRecords)
-      .where(and(matched(filter), after(filter)))
+      .where(and(matched(filter), afterCursor(filter)))
       .orderBy(...newestFirst)
       // One more than asked tells whether there are more; SQLite takes a negative number for no limit.
       .limit(limit < 0 ? -1 : limit + 1),
@@ -194,16 +194,16 @@ const countsOf = (rows: { name: string; records: number }[]): Record<string, num
 export function listSupersededSeries(filter: SupersededFilter, limit: number): SupersededPage {
   const total = LEDGER_QUERIES.count(filter).get()?.records ?? 0;
   if (limit === 0) return { records: [], total, byKind: {}, bySubject: {}, byField: {}, nextCursor: null };
-  const found = LEDGER_QUERIES.page(filter, limit).all();
-  const shown = limit < 0 ? found : found.slice(0, limit);
-  const last = shown.at(-1);
+  const rows = LEDGER_QUERIES.page(filter, limit).all();
+  const records = limit < 0 ? rows : rows.slice(0, limit);
+  const last = records.at(-1);
   return {
-    records: withEvidence(shown),
+    records: withEvidence(records),
     total,
     byKind: countsOf(LEDGER_QUERIES.byKind(filter).all()),
     bySubject: countsOf(LEDGER_QUERIES.bySubject(filter).all()),
     byField: countsOf(LEDGER_QUERIES.byField(filter).all()),
-    nextCursor: last && found.length > shown.length ? { supersededAt: last.supersededAt, id: last.id } : null,
+    nextCursor: last && rows.length > records.length ? { supersededAt: last.supersededAt, id: last.id } : null,
   };
 }
 

@@ -26,8 +26,8 @@ const PROVENANCE_OF_SOURCE: Record<SaveSource, Omit<Provenance, 'whoName'>> = {
 
 /** Who made an entry and how, as far as its source tells. */
 function provenanceOfSource(source: SaveSource, act: string | null): Provenance {
-  const known = { ...PROVENANCE_OF_SOURCE[source], whoName: null };
-  return source === 'yours' && act !== null ? { ...known, method: 'act' } : known;
+  const provenance = { ...PROVENANCE_OF_SOURCE[source], whoName: null };
+  return source === 'yours' && act !== null ? { ...provenance, method: 'act' } : provenance;
 }
 
 interface StoredSave {
@@ -44,20 +44,20 @@ interface StoredSave {
   method: string | null;
 }
 
-function saveOf(stored: StoredSave): RecordSave {
-  const implied = provenanceOfSource(stored.source, stored.act);
+function saveOf(row: StoredSave): RecordSave {
+  const implied = provenanceOfSource(row.source, row.act);
   return {
-    id: stored.id,
-    subjectKind: stored.subject_kind,
-    subjectRef: stored.subject_ref,
-    snapshot: JSON.parse(stored.snapshot),
-    changedFields: JSON.parse(stored.changed_fields),
-    source: stored.source,
-    savedAt: stored.saved_at,
-    act: stored.act,
-    who: stored.who ?? implied.who,
-    whoName: stored.who_name,
-    method: stored.method ?? implied.method,
+    id: row.id,
+    subjectKind: row.subject_kind,
+    subjectRef: row.subject_ref,
+    snapshot: JSON.parse(row.snapshot),
+    changedFields: JSON.parse(row.changed_fields),
+    source: row.source,
+    savedAt: row.saved_at,
+    act: row.act,
+    who: row.who ?? implied.who,
+    whoName: row.who_name,
+    method: row.method ?? implied.method,
   };
 }
 
@@ -81,10 +81,10 @@ type NewRecordSave = Pick<RecordSave, 'subjectKind' | 'subjectRef' | 'snapshot' 
 } & Partial<Provenance>;
 
 /** Writes an entry; who made it and how follow from its source where they aren't given. */
-export function insertRecordSave({ act = null, who, whoName, method, ...said }: NewRecordSave): RecordSave {
-  const implied = provenanceOfSource(said.source, act);
+export function insertRecordSave({ act = null, who, whoName, method, ...entry }: NewRecordSave): RecordSave {
+  const implied = provenanceOfSource(entry.source, act);
   const save: RecordSave = {
-    ...said,
+    ...entry,
     id: randomUUID(),
     savedAt: new Date().toISOString(),
     act,
@@ -104,16 +104,16 @@ const latestOfSubject = perConnection((raw: RawDatabase) =>
 );
 const withId = perConnection((raw: RawDatabase) => raw.prepare('SELECT * FROM record_saves WHERE id = ?'));
 
-const found = (stored: unknown): RecordSave | null => (stored ? saveOf(stored as StoredSave) : null);
+const saveOrNull = (row: unknown): RecordSave | null => (row ? saveOf(row as StoredSave) : null);
 
 /** Oldest first. */
 export const listRecordSaves = (kind: string, ref: string): RecordSave[] =>
   (ofSubject(getRawDatabase()).all(kind, ref) as StoredSave[]).map(saveOf);
 
 export const latestRecordSave = (kind: string, ref: string): RecordSave | null =>
-  found(latestOfSubject(getRawDatabase()).get(kind, ref));
+  saveOrNull(latestOfSubject(getRawDatabase()).get(kind, ref));
 
-export const getRecordSave = (id: string): RecordSave | null => found(withId(getRawDatabase()).get(id));
+export const getRecordSave = (id: string): RecordSave | null => saveOrNull(withId(getRawDatabase()).get(id));
 
 export const anySaveUnder = (kind: string, ref: string): boolean => latestRecordSave(kind, ref) !== null;
 
@@ -139,7 +139,7 @@ export function listHistoryEnds(): Map<string, number> {
 }
 
 export const getRecordSaveAt = (place: number): RecordSave | null =>
-  found(getRawDatabase().prepare('SELECT * FROM record_saves WHERE rowid = ?').get(place));
+  saveOrNull(getRawDatabase().prepare('SELECT * FROM record_saves WHERE rowid = ?').get(place));
 
 /** The place of the newest entry of all; 0 before there is any. */
 export const lastRecordSavePlace = (): number =>
@@ -147,10 +147,8 @@ export const lastRecordSavePlace = (): number =>
 
 /** The newest entry of each subject that got one after a place, by `subjectQueueId`. */
 export function listNewestSavesAfter(place: number): Map<string, RecordSave> {
-  const later = getRawDatabase().prepare('SELECT * FROM record_saves WHERE rowid > ? ORDER BY rowid').all(place);
-  return new Map(
-    (later as StoredSave[]).map((stored) => [subjectQueueId(stored.subject_kind, stored.subject_ref), saveOf(stored)]),
-  );
+  const rows = getRawDatabase().prepare('SELECT * FROM record_saves WHERE rowid > ? ORDER BY rowid').all(place);
+  return new Map((rows as StoredSave[]).map((row) => [subjectQueueId(row.subject_kind, row.subject_ref), saveOf(row)]));
 }
 
 /** The notes that end a History, newest first: what was deleted and not made again since. */

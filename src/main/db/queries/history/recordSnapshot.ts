@@ -70,16 +70,16 @@ export function takeRecordSnapshot(kinds: readonly ListedKind[]): RecordSnapshot
   const relatedCopies = Object.values(related);
 
   function* listChanged(): Iterable<ChangedRecord> {
-    const touched = relatedCopies.flatMap(changedOwners);
-    const named = records.map(({ copy }) => new Set([...changedOwners(copy), ...touched]));
-    const allNamed = [...new Set(named.flatMap((names) => [...names]))];
-    for (const some of inGroupsOf(allNamed, NAMES_AT_ONCE)) yield* changedAmong(some, named);
+    const relatedNames = relatedCopies.flatMap(changedOwners);
+    const namesOfKinds = records.map(({ copy }) => new Set([...changedOwners(copy), ...relatedNames]));
+    const allNames = [...new Set(namesOfKinds.flatMap((names) => [...names]))];
+    for (const group of inGroupsOf(allNames, NAMES_AT_ONCE)) yield* changedAmong(group, namesOfKinds);
   }
 
-  function changedAmong(some: readonly string[], named: readonly ReadonlySet<string>[]): ChangedRecord[] {
-    const relatedRows = { before: relatedRowsAt('before', related, some), now: relatedRowsAt('now', related, some) };
+  function changedAmong(group: readonly string[], namesOfKinds: readonly ReadonlySet<string>[]): ChangedRecord[] {
+    const relatedRows = { before: relatedRowsAt('before', related, group), now: relatedRowsAt('now', related, group) };
     return records.flatMap(({ kind, copy }, at) => {
-      const names = some.filter((name) => named[at]?.has(name));
+      const names = group.filter((name) => namesOfKinds[at]?.has(name));
       if (names.length === 0) return [];
       const rows = { before: recordsByOwner(copy, 'before', names), now: recordsByOwner(copy, 'now', names) };
       return [...new Set([...rows.now.keys(), ...rows.before.keys()])].map((ref) => ({

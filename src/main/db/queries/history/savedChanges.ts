@@ -19,8 +19,8 @@ export function savedNameOf({ snapshot, subjectRef }: RecordSave): string {
 }
 
 // Acts compare thousands of records, and most values are the very same text.
-const differs = (one: unknown, other: unknown): boolean =>
-  one !== other && serializeFieldValue(one) !== serializeFieldValue(other);
+const differs = (value: unknown, otherValue: unknown): boolean =>
+  value !== otherValue && serializeFieldValue(value) !== serializeFieldValue(otherValue);
 
 /**
  * The fields in which two states of a record differ; from nothing, those that hold something. A field that joined the
@@ -29,8 +29,8 @@ const differs = (one: unknown, other: unknown): boolean =>
 export function differingFields(from: SavedForm | null, to: SavedForm, { heldOnly = false } = {}): string[] {
   if (!from)
     return Object.keys(to).filter((field) => isField(field) && !isNothingThere(serializeFieldValue(to[field])));
-  const joined = heldOnly ? [] : Object.keys(to).filter((field) => !(field in from));
-  return [...Object.keys(from), ...joined].filter((field) => isField(field) && differs(from[field], to[field]));
+  const newerFields = heldOnly ? [] : Object.keys(to).filter((field) => !(field in from));
+  return [...Object.keys(from), ...newerFields].filter((field) => isField(field) && differs(from[field], to[field]));
 }
 
 interface SaveOptions {
@@ -49,16 +49,16 @@ interface SaveOptions {
 function keepStateBefore(
   kind: HistoryKind,
   ref: string,
-  before: SavedForm,
-  last: RecordSave | null,
+  formBefore: SavedForm,
+  lastSave: RecordSave | null,
   ownCandidates?: Iterable<string>,
 ): RecordSave | null {
-  const entry = { subjectKind: kind, subjectRef: ref, snapshot: fieldsOf(before) };
-  if (!last) {
+  const entry = { subjectKind: kind, subjectRef: ref, snapshot: fieldsOf(formBefore) };
+  if (!lastSave) {
     const by = provenanceOfFirstText(kind, ref, ownCandidates) ?? {};
-    return insertRecordSave({ ...entry, changedFields: differingFields(null, before), source: 'imported', ...by });
+    return insertRecordSave({ ...entry, changedFields: differingFields(null, formBefore), source: 'imported', ...by });
   }
-  const drift = differingFields(last.snapshot, before, { heldOnly: true });
+  const drift = differingFields(lastSave.snapshot, formBefore, { heldOnly: true });
   return drift.length > 0 ? insertRecordSave({ ...entry, changedFields: drift, source: 'tool' }) : null;
 }
 
@@ -69,19 +69,19 @@ function keepStateBefore(
 export function recordSave(
   kind: HistoryKind,
   ref: string,
-  before: SavedForm | null,
-  after: SavedForm,
+  formBefore: SavedForm | null,
+  formAfter: SavedForm,
   { source = 'yours', act = null, lastBefore, by = {}, ownCandidates }: SaveOptions = {},
 ): { before: RecordSave | null; save: RecordSave | null } {
-  const changedFields = differingFields(before, after);
+  const changedFields = differingFields(formBefore, formAfter);
   if (changedFields.length === 0) return { before: null, save: null };
-  const last = lastBefore === undefined ? latestRecordSave(kind, ref) : lastBefore;
+  const lastSave = lastBefore === undefined ? latestRecordSave(kind, ref) : lastBefore;
   return {
-    before: before && keepStateBefore(kind, ref, before, last, ownCandidates),
+    before: formBefore && keepStateBefore(kind, ref, formBefore, lastSave, ownCandidates),
     save: insertRecordSave({
       subjectKind: kind,
       subjectRef: ref,
-      snapshot: fieldsOf(after),
+      snapshot: fieldsOf(formAfter),
       changedFields,
       source,
       act,

@@ -77,8 +77,8 @@ export function recordsByOwner<Table extends SQLiteTable>(
   for (const row of rows) {
     const record = recordOf(table, row);
     for (const owner of new Set(owners.map((column) => row[column] as string))) {
-      const others = records.get(owner);
-      if (others) others.push(record);
+      const list = records.get(owner);
+      if (list) list.push(record);
       else records.set(owner, [record]);
     }
   }

@@ -101,8 +101,8 @@ export function listLedgerEntriesAfter(key: LedgerKey): IdentityMergeEntry[] {
 
 /** The whole of these runs and all that was decided since the first of them, oldest first. */
 export function listLedgerEntriesSince(runIds: readonly string[]): IdentityMergeEntry[] {
-  const first = `SELECT min(rowid) FROM ${LEDGER} WHERE run_id IN (SELECT value FROM json_each(?))`;
-  return listEntries(`WHERE rowid >= (${first}) ORDER BY rowid`, [JSON.stringify(runIds)]);
+  const firstRow = `SELECT min(rowid) FROM ${LEDGER} WHERE run_id IN (SELECT value FROM json_each(?))`;
+  return listEntries(`WHERE rowid >= (${firstRow}) ORDER BY rowid`, [JSON.stringify(runIds)]);
 }
 
 export const listNewestLedgerEntries = (limit: number): IdentityMergeEntry[] =>
@@ -111,7 +111,7 @@ export const listNewestLedgerEntries = (limit: number): IdentityMergeEntry[] =>
 /** Whether another record was merged into this one, under the name that it has or one that it had. */
 export function hasAbsorbedAnother(kind: MergeSubjectKind, ref: string): boolean {
   if (!tableExists(LEDGER)) return false;
-  const found = statement(
+  const query = statement(
     `WITH RECURSIVE own(name) AS (
        VALUES (@ref)
        UNION SELECT losing_ref FROM ${LEDGER} JOIN own ON canonical_ref = name
@@ -120,7 +120,7 @@ export function hasAbsorbedAnother(kind: MergeSubjectKind, ref: string): boolean
      SELECT 1 FROM ${LEDGER} JOIN own ON canonical_ref = name
      WHERE subject_kind = @kind AND verdict = 'merge' AND identity_class <> 'authored-rename' LIMIT 1`,
   );
-  return found.get({ kind, ref }) !== undefined;
+  return query.get({ kind, ref }) !== undefined;
 }
 
 /**
@@ -129,7 +129,7 @@ export function hasAbsorbedAnother(kind: MergeSubjectKind, ref: string): boolean
  */
 export function listRefusedBeforeMerge(kind: string, ref: string): { field: string; value: string }[] {
   if (!tableExists(LEDGER)) return [];
-  const found = statement(
+  const query = statement(
     `WITH RECURSIVE own(name, before) AS (
        VALUES (@ref, 9e18)
        UNION ALL SELECT losing_ref, entry.rowid FROM ${LEDGER} AS entry JOIN own ON canonical_ref = name
@@ -145,7 +145,7 @@ export function listRefusedBeforeMerge(kind: string, ref: string): { field: stri
        AND op.value ->> '$.losingFactRow.canon_set_by' IS NOT NULL
        AND op.value ->> '$.losingFactRow.origin' <> 'authored'`,
   );
-  return found.all({ kind, ref }) as { field: string; value: string }[];
+  return query.all({ kind, ref }) as { field: string; value: string }[];
 }
 
 /**
@@ -154,10 +154,10 @@ export function listRefusedBeforeMerge(kind: string, ref: string): { field: stri
  */
 export function listLinkedNames(kind: MergeSubjectKind): string[] {
   if (!tableExists(LEDGER)) return [];
-  const found = statement(
+  const query = statement(
     `SELECT losing_ref FROM ${LEDGER} WHERE subject_kind = ? AND verdict IN ('variant', 'persona', 'contain')`,
   );
-  return found.pluck().all(kind) as string[];
+  return query.pluck().all(kind) as string[];
 }
 
 export function listRejections(kind: MergeSubjectKind): Rejection[] {

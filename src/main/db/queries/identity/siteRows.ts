@@ -40,8 +40,8 @@ export function readingPicker({ kind, losing }: NameChange): PickReading {
 function keyColumnsOf({ column, shape, kindColumn, uniqueWith, knownBy = [] }: MergeSite, columns: string[]): string[] {
   if (uniqueWith) return [...uniqueWith, kindColumn ?? column, column].filter((key) => columns.includes(key));
   if (shape === 'prefixed') return [column];
-  const [own] = ['id', 'name', 'source_event_id', 'chapter_number'].filter((key) => columns.includes(key));
-  return own === undefined ? [] : [own, ...knownBy];
+  const [keyColumn] = ['id', 'name', 'source_event_id', 'chapter_number'].filter((key) => columns.includes(key));
+  return keyColumn === undefined ? [] : [keyColumn, ...knownBy];
 }
 
 /** A first sieve, which the exact rule follows. In JSON a name may stand with escapes, so any escape passes. */
@@ -68,15 +68,15 @@ export function findSiteRows(site: MergeSite, change: NameChange): SiteRow[] | n
   const ofKind = kindFilterOf(site, change.kind);
   const columns = ofKind ? tableColumns(site.table) : [];
   if (!ofKind || !columns.includes(site.column)) return null;
-  const read = [...new Set(keyColumnsOf(site, columns))].map(identifier);
-  const candidates = statement(
-    `SELECT ${identifier(site.column)} AS cell, ${read.join(', ')} FROM ${identifier(site.table)}
+  const keyColumns = [...new Set(keyColumnsOf(site, columns))].map(identifier);
+  const rows = statement(
+    `SELECT ${identifier(site.column)} AS cell, ${keyColumns.join(', ')} FROM ${identifier(site.table)}
      WHERE ${matching(ofKind)} AND ${sieveOf(site)}`,
   ).all(Object.values(ofKind), change.losing) as TableRow[];
   const pick = readingPicker(change);
-  const others = site.shape === 'pipe-segments' && candidates.length > 0 ? longerNames(change) : [];
-  return candidates
-    .filter(({ cell }) => others.every((losing) => rewriteCell(site, String(cell), { ...change, losing }) === cell))
+  const holders = site.shape === 'pipe-segments' && rows.length > 0 ? longerNames(change) : [];
+  return rows
+    .filter(({ cell }) => holders.every((losing) => rewriteCell(site, String(cell), { ...change, losing }) === cell))
     .map(({ cell, ...key }) => ({ key, cell: String(cell), rewritten: rewriteCell(site, String(cell), change, pick) }))
     .filter(({ cell, rewritten }) => cell !== rewritten);
 }

@@ -9,7 +9,7 @@ import { SUBJECT_ROWS } from '../facts/subjectRows';
 /** A claim's key holds its subject's name: under the old key, a claim that was judged would be queued once more. */
 function moveQueuedClaims(kind: BibleSubjectKind, from: string, to: string): void {
   const queue = schema.citationReviewQueue;
-  const moved = getDatabase()
+  const claims = getDatabase()
     .update(queue)
     .set({ subjectRef: to })
     .where(and(eq(queue.subjectKind, kind), eq(queue.subjectRef, from)))
@@ -20,7 +20,7 @@ function moveQueuedClaims(kind: BibleSubjectKind, from: string, to: string): voi
   const setKey = getRawDatabase().prepare(
     'UPDATE OR IGNORE citation_review_queue SET claim_key = ? WHERE id = ? AND claim_key = ?',
   );
-  for (const { id, documentId, field, claim } of moved) {
+  for (const { id, documentId, field, claim } of claims) {
     const keyUnder = (name: string) => makeClaimKey(documentId, kind, name, field, claim);
     setKey.run(keyUnder(to), id, keyUnder(from));
   }

@@ -88,9 +88,9 @@ function insert(table: string, row: TableRow, onConflict: (columns: string[]) =>
   // A row from the ledger may be older than the table.
   const columns = tableColumns(table).filter((column) => column in row);
   if (columns.length === 0) return false;
-  const quoted = columns.map(identifier);
-  const text = `INSERT INTO ${identifier(table)} (${quoted.join(', ')}) VALUES (${quoted.map(() => '?').join(', ')})
-    ON CONFLICT DO ${onConflict(quoted)}`;
+  const names = columns.map(identifier);
+  const text = `INSERT INTO ${identifier(table)} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})
+    ON CONFLICT DO ${onConflict(names)}`;
   return statement(text).run(columns.map((column) => row[column] ?? null)).changes > 0;
 }
 

@@ -10,8 +10,8 @@ const isOf = (layout: string) => eq(graphLayout.layout, layout);
 
 export function getLayout(layout: string): GraphLayout {
   const { nodeId, x, y } = graphLayout;
-  const placed = getDatabase().select({ nodeId, x, y }).from(graphLayout).where(isOf(layout)).all();
-  return Object.fromEntries(placed.map(({ nodeId, ...position }) => [nodeId, position]));
+  const positions = getDatabase().select({ nodeId, x, y }).from(graphLayout).where(isOf(layout)).all();
+  return Object.fromEntries(positions.map(({ nodeId, ...position }) => [nodeId, position]));
 }
 
 /** Who places a node last counts: one that the author dragged is the layout's again once that has placed it anew. */

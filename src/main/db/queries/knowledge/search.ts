@@ -59,11 +59,11 @@ function beginningAs(sought: string, { word, plain }: KeptWord): string[] {
 /** Each word as typed, without such letters, and as names have it. */
 const asNamed = (part: string, keptWords: readonly KeptWord[]): string[] =>
   part.split(' ').reduce<string[]>(
-    (begun, word) => {
+    (phrases, word) => {
       const plain = plainLetters(word);
-      const named = keptWords.flatMap((kept) => beginningAs(plain, kept));
-      const spellings = new Set([word, ...(KEPT_LETTER.test(word) ? [plain] : []), ...named]);
-      const longer = begun.flatMap((before) => Array.from(spellings, (spelling) => `${before} ${spelling}`.trim()));
+      const names = keptWords.flatMap((kept) => beginningAs(plain, kept));
+      const spellings = new Set([word, ...(KEPT_LETTER.test(word) ? [plain] : []), ...names]);
+      const longer = phrases.flatMap((before) => Array.from(spellings, (spelling) => `${before} ${spelling}`.trim()));
       return longer.slice(0, MOST_SPELLINGS);
     },
     [''],
@@ -81,13 +81,13 @@ function spellingsOf(part: string, keptWords: readonly KeptWord[]): string[] {
 }
 
 /** What stands in quotation marks, and the rest. */
-function readQuotes(query: string): { quoted: string[]; rest: string } {
-  const quoted: string[] = [];
-  const rest = query.replace(/[“”]/g, '"').replace(/"([^"]*)"/g, (_, text: string) => {
-    quoted.push(text);
+function readQuotes(query: string): { quotes: string[]; otherText: string } {
+  const quotes: string[] = [];
+  const otherText = query.replace(/[“”]/g, '"').replace(/"([^"]*)"/g, (_, text: string) => {
+    quotes.push(text);
     return ' ';
   });
-  return { quoted, rest };
+  return { quotes, otherText };
 }
 
 /**
@@ -95,11 +95,11 @@ function readQuotes(query: string): { quoted: string[]; rest: string } {
  * anywhere. Every part is quoted, so no word or sign is ever taken for a command. Null when there is nothing to find.
  */
 export function toMatchExpr(query: string, keptWords: readonly KeptWord[] = []): string | null {
-  const { quoted, rest } = readQuotes(query);
-  const phrases = quoted.map((text) => wordsIn(text).join(' ')).filter(Boolean);
+  const { quotes, otherText } = readQuotes(query);
+  const phrases = quotes.map((text) => wordsIn(text).join(' ')).filter(Boolean);
   // Each once: the time for a snippet grows with the square of its finds.
-  const sought = new Set([...phrases, ...wordsIn(rest)]);
-  const parts = [...sought].map((part) => spellingsOf(part, keptWords).map((spelling) => `"${spelling}"`));
+  const terms = new Set([...phrases, ...wordsIn(otherText)]);
+  const parts = [...terms].map((part) => spellingsOf(part, keptWords).map((spelling) => `"${spelling}"`));
   if (parts.length === 0) return null;
   // Beside parentheses, FTS5 wants the AND that it else takes for granted.
   const isPlain = parts.every((spellings) => spellings.length === 1);
@@ -108,10 +108,10 @@ export function toMatchExpr(query: string, keptWords: readonly KeptWord[] = []):
 
 /** What the author has merged the typed name into, or replaced it by. */
 function namesToday(query: string): string[] {
-  const decided = listDecidedSpellings(query);
-  if (decided.length === 0) return [];
+  const spellings = listDecidedSpellings(query);
+  if (spellings.length === 0) return [];
   const survivors = MERGE_SUBJECT_KINDS.map((kind) => survivingNames(listMergeCanonicals(kind)));
-  return survivors.flatMap((names) => decided.flatMap((name) => names.get(name) ?? []));
+  return survivors.flatMap((names) => spellings.flatMap((name) => names.get(name) ?? []));
 }
 
 /** Whoever types "Mme Bovary" looks for "Emma Bovary" too, once the two are one. */
@@ -217,8 +217,8 @@ function findWords(queries: readonly string[], { limit, entityType }: Asked): Fo
   const expression = expressions.length > 1 ? expressions.map((each) => `(${each})`).join(' OR ') : first;
   const rows: FoundRow[] = [];
   for (const group of GROUPS) {
-    const left = limit - rows.length;
-    if (left > 0) rows.push(...findInGroup(group, expression, { limit: left, entityType }));
+    const rowsLeft = limit - rows.length;
+    if (rowsLeft > 0) rows.push(...findInGroup(group, expression, { limit: rowsLeft, entityType }));
   }
   return rows;
 }
@@ -240,13 +240,13 @@ const PLACE = `CASE entity_type WHEN 'prose' THEN 2 WHEN 'draft' THEN 3 WHEN 'di
  * take a tenth of a second. Other words are found as ever, also beside such letters.
  */
 function findInClauses(query: string, { limit, entityType }: Asked): FoundRow[] {
-  const { quoted, rest } = readQuotes(query.normalize());
+  const { quotes, otherText } = readQuotes(query.normalize());
   const clausesOf = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
   // Between two clauses the text may have another mark than she has typed.
-  const inQuotes = quoted.flatMap((text) => (isUnspaced(text) ? clausesOf(text) : text.trim() || []));
-  const typed = [...inQuotes, ...clausesOf(rest)];
-  const unspaced = typed.filter(isUnspaced);
-  const spaced = typed.filter((text) => !isUnspaced(text));
+  const inQuotes = quotes.flatMap((text) => (isUnspaced(text) ? clausesOf(text) : text.trim() || []));
+  const terms = [...inQuotes, ...clausesOf(otherText)];
+  const unspaced = terms.filter(isUnspaced);
+  const spaced = terms.filter((text) => !isUnspaced(text));
   const expression = toMatchExpr(spaced.map((text) => `"${text}"`).join(' '), listKeptWords());
   const matches = 'rowid IN (SELECT rowid FROM search_index WHERE search_index MATCH @expression)';
   const order = `place, iif(place < 2, (entity_type <> 'character_profile') * 1000 + length(title), 0), row`;
@@ -277,15 +277,15 @@ function findInClauses(query: string, { limit, entityType }: Asked): FoundRow[] 
 }
 
 export function searchAll(query: string, { limit = 50, entityType = '' }: SearchOptions = {}): SearchHit[] {
-  const asked = { limit: Math.max(1, Math.min(limit, 500)), entityType };
+  const options = { limit: Math.max(1, Math.min(limit, 500)), entityType };
   const queries = withNamesToday(query);
   const inWords = findWords(
     queries.filter((each) => !isUnspaced(each)),
-    asked,
+    options,
   );
-  const inClauses = queries.filter(isUnspaced).flatMap((each) => findInClauses(each, asked));
-  const found = new Map([...inClauses, ...inWords].map((row) => [`${row.entityType} ${row.entityKey}`, row]));
-  const rows = [...found.values()].slice(0, asked.limit);
+  const inClauses = queries.filter(isUnspaced).flatMap((each) => findInClauses(each, options));
+  const rowsByEntity = new Map([...inClauses, ...inWords].map((row) => [`${row.entityType} ${row.entityKey}`, row]));
+  const rows = [...rowsByEntity.values()].slice(0, options.limit);
   return rows.map(({ hasProfile, hasPlace, isPositioned, hasEvent, hasMovers, earlierDraftAddedAt, ...row }) => {
     const title = row.title + (earlierDraftAddedAt === null ? '' : earlierDraftNote(earlierDraftAddedAt));
     const hit = { ...row, title, snippet: markFinds(row.snippet, MARKS) };

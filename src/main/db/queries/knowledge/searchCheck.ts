@@ -7,12 +7,12 @@ import { withReadOnly } from '../../workerConnection';
 /** What the search has missed or holds wrongly, found on another thread: it takes reading much of the series. */
 export const findSearchBehind = (): Promise<SearchedRows[]> =>
   withReadOnly(currentDatabasePath(), async (db) => {
-    const behind: SearchedRows[] = [];
-    for (const rows of SEARCHED) if ((await db.query(isBehindSql(rows))).length > 0) behind.push(rows);
-    return behind;
+    const staleRows: SearchedRows[] = [];
+    for (const rows of SEARCHED) if ((await db.query(isBehindSql(rows))).length > 0) staleRows.push(rows);
+    return staleRows;
   });
 
-export function* catchUpSearch(behind: readonly SearchedRows[]): Steps<void> {
+export function* catchUpSearch(staleRows: readonly SearchedRows[]): Steps<void> {
   const raw = getRawDatabase();
-  for (const rows of behind) if (raw.open) yield* reindexInSteps(raw, rows);
+  for (const rows of staleRows) if (raw.open) yield* reindexInSteps(raw, rows);
 }

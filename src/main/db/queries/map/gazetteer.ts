@@ -18,10 +18,10 @@ const ADD_ENTRY = `INSERT INTO gazetteer_entries
   (source_id, ext_id, name, name_norm, class_raw, class_norm, country, region, lat, lon, pop_max)
   VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`;
 
-export function addGazetteerEntries(sourceId: string, given: readonly GazetteerEntryInput[]): void {
+export function addGazetteerEntries(sourceId: string, newEntries: readonly GazetteerEntryInput[]): void {
   const insert = getRegistry().prepare(ADD_ENTRY);
   inRegistryTransaction(() => {
-    for (const { extId, name, classRaw = '', country = '', region = '', lat, lon, popMax = null } of given) {
+    for (const { extId, name, classRaw = '', country = '', region = '', lat, lon, popMax = null } of newEntries) {
       const [nameNorm, classNorm] = [normaliseGazetteerName(name), normaliseGazetteerClass(classRaw)];
       insert.run(sourceId, extId, name, nameNorm, classRaw, classNorm, country, region, lat, lon, popMax);
     }
@@ -33,11 +33,11 @@ export function addGazetteerEntries(sourceId: string, given: readonly GazetteerE
   });
 }
 
-export const replaceGazetteerEntries = (sourceId: string, given: readonly GazetteerEntryInput[]) =>
+export const replaceGazetteerEntries = (sourceId: string, newEntries: readonly GazetteerEntryInput[]) =>
   inRegistryTransaction(() => {
     const removed = getTypedRegistry().delete(entries).where(eq(entries.sourceId, sourceId)).run().changes;
-    addGazetteerEntries(sourceId, given);
-    return { sourceId, written: given.length, removed };
+    addGazetteerEntries(sourceId, newEntries);
+    return { sourceId, written: newEntries.length, removed };
   });
 
 const listHits = (nameNorm: string): GazetteerLookup['hits'] =>

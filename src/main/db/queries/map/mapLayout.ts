@@ -27,8 +27,8 @@ export function savePlacePositions(positions: readonly ParkedPosition[]): void {
 }
 
 export function getMapLayout(): Record<string, { lat: number; lon: number; lentTo: string | null }> {
-  const parked = getDatabase().select().from(mapLayout).all();
-  return Object.fromEntries(parked.map(({ placeId, lat, lon, lentTo }) => [placeId, { lat, lon, lentTo }]));
+  const rows = getDatabase().select().from(mapLayout).all();
+  return Object.fromEntries(rows.map(({ placeId, lat, lon, lentTo }) => [placeId, { lat, lon, lentTo }]));
 }
 
 export function removePlacePositions(placeIds: readonly string[]): void {

@@ -54,8 +54,8 @@ const ON_NO_FRAME = { frameId: null, frameX: null, frameY: null, framePositionSo
 function toPlace(row: PlaceRow, frames: FrameRef[], onFrame?: string): MapPlace {
   const { id, name, placeKind, lat, lon, uncertain, positionSource, description, terrain } = row;
   const onlyOne = frames.length === 1 ? frames[0] : undefined;
-  const shown = onFrame === undefined ? onlyOne : frames.find(({ frameId }) => frameId === onFrame);
-  const { frameId, frameX, frameY, framePositionSource } = shown ?? ON_NO_FRAME;
+  const frameRef = onFrame === undefined ? onlyOne : frames.find(({ frameId }) => frameId === onFrame);
+  const { frameId, frameX, frameY, framePositionSource } = frameRef ?? ON_NO_FRAME;
   // Field by field: spreading thousands of rows takes longer than reading them.
   return {
     id,
@@ -163,8 +163,8 @@ const addRelations = perConnection((raw: RawDatabase) =>
 );
 
 /** Replaces what is stated from each of the places. A derivation states thousands, so they go in as one list. */
-export function setStatedRelations(stated: ReadonlyMap<string, readonly RelationInput[]>): void {
-  const rows = [...stated].flatMap(([fromRef, relations]) =>
+export function setStatedRelations(relationsByPlace: ReadonlyMap<string, readonly RelationInput[]>): void {
+  const rows = [...relationsByPlace].flatMap(([fromRef, relations]) =>
     relations.map(({ toRef, relationKind, bearing = null, distanceLabel = null }) => [
       ...[randomUUID(), fromRef, toRef],
       ...[relationKind, bearing, distanceLabel],
@@ -173,7 +173,7 @@ export function setStatedRelations(stated: ReadonlyMap<string, readonly Relation
   inTransaction(() => {
     getDatabase()
       .delete(placeRelations)
-      .where(inArray(placeRelations.fromRef, idsIn([...stated.keys()])))
+      .where(inArray(placeRelations.fromRef, idsIn([...relationsByPlace.keys()])))
       .run();
     addRelations(getRawDatabase()).run(JSON.stringify(rows));
   });
@@ -209,17 +209,17 @@ export const setPlaceCanon = (id: string, canon: boolean): MapPlace | null => ch
 
 /** One registration moves every place of a tree of maps. */
 const registerPosition = perConnection((series: SeriesDatabase) => {
-  const given = (name: string) => sql`${sql.placeholder(name)}`;
+  const parameter = (name: string) => sql`${sql.placeholder(name)}`;
   return series
     .update(mapPlaces)
     .set({
-      lat: given('lat'),
-      lon: given('lon'),
-      updatedAt: given('now'),
+      lat: parameter('lat'),
+      lon: parameter('lon'),
+      updatedAt: parameter('now'),
       positionSource: 'registered',
       uncertain: true,
     })
-    .where(eq(mapPlaces.id, given('id')))
+    .where(eq(mapPlaces.id, parameter('id')))
     .prepare();
 });
 

@@ -29,12 +29,12 @@ export function movePassages(from: string, to: string): void {
  * The survivor takes over its passages, the stops of vessels at it, and its points on the maps that it may join. The place
  * would return as `passedFrom`.
  */
-export function passPlaceOn(gone: MapPlace, survivor: Pick<MapPlace, 'id' | 'name'>, passedFrom: string): void {
+export function passPlaceOn(place: MapPlace, survivor: Pick<MapPlace, 'id' | 'name'>, passedFrom: string): void {
   const series = getDatabase();
   const placeId = survivor.id;
-  movePassages(gone.name, survivor.name);
-  series.update(vesselWaypoints).set({ placeId, passedFrom }).where(eq(vesselWaypoints.placeId, gone.id)).run();
-  for (const ref of gone.frames) {
+  movePassages(place.name, survivor.name);
+  series.update(vesselWaypoints).set({ placeId, passedFrom }).where(eq(vesselWaypoints.placeId, place.id)).run();
+  for (const ref of place.frames) {
     if (membershipConflict(placeId, ref.frameId)) continue;
     series
       .insert(mapPlaceFrames)
@@ -80,16 +80,16 @@ export function renamePlace(from: string, to: string): void {
   const place = findPlaceNamed(from);
   if (!place || findPlaceNamed(to)) return;
   const relations = listRelations();
-  const stating = new Set(relations.filter(({ toRef }) => toRef === from).map(({ fromRef }) => fromRef)).add(from);
+  const names = new Set(relations.filter(({ toRef }) => toRef === from).map(({ fromRef }) => fromRef)).add(from);
   inTransaction(() => {
     updatePlaceMetadata(place.id, to, place.placeKind, place.description);
     movePassages(from, to);
     setRelations(from, []);
-    for (const name of stating) {
-      const stated = relations.filter(({ fromRef, toRef }) => fromRef === name && toRef !== to);
+    for (const name of names) {
+      const relationsOfName = relations.filter(({ fromRef, toRef }) => fromRef === name && toRef !== to);
       setRelations(
         name === from ? to : name,
-        stated.map((relation) => (relation.toRef === from ? { ...relation, toRef: to } : relation)),
+        relationsOfName.map((relation) => (relation.toRef === from ? { ...relation, toRef: to } : relation)),
       );
     }
   });

@@ -13,16 +13,16 @@ export type PlaceSource = Omit<typeof placeSources.$inferSelect, 'updatedAt'>;
 export const listPlaceSources = (): PlaceSource[] => getDatabase().select(columns).from(placeSources).all();
 
 const put = perConnection((series: SeriesDatabase) => {
-  const given = (name: keyof PlaceSource) => sql`${sql.placeholder(name)}`;
+  const parameter = (name: keyof PlaceSource) => sql`${sql.placeholder(name)}`;
   const set = {
-    sentence: given('sentence'),
-    anchorName: given('anchorName'),
-    hops: given('hops'),
-    kind: given('kind'),
+    sentence: parameter('sentence'),
+    anchorName: parameter('anchorName'),
+    hops: parameter('hops'),
+    kind: parameter('kind'),
   };
   return series
     .insert(placeSources)
-    .values({ placeName: given('placeName'), ...set })
+    .values({ placeName: parameter('placeName'), ...set })
     .onConflictDoUpdate({ target: placeSources.placeName, set: { ...set, updatedAt: sql`datetime('now')` } })
     .prepare();
 });

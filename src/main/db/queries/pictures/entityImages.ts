@@ -44,22 +44,22 @@ export const savedImageOf = ({ fileName, caption, sourceNote }: EntityImage): Sa
 export const savedImagesOf = (kind: string, ref: string): SavedImage[] => listEntityImages(kind, ref).map(savedImageOf);
 
 export function getEntityImage(id: string): EntityImage | null {
-  const stored = getDatabase().select(columns).from(entityImages).where(eq(entityImages.id, id)).get();
-  return stored ? imageOf(stored) : null;
+  const row = getDatabase().select(columns).from(entityImages).where(eq(entityImages.id, id)).get();
+  return row ? imageOf(row) : null;
 }
 
 export function insertEntityImage({ sortIndex, ...image }: NewEntityImage): EntityImage {
-  const last = getDatabase()
+  const lastIndex = getDatabase()
     .select({ sortIndex: max(entityImages.sortIndex) })
     .from(entityImages)
     .where(isOf(image.kind, image.ref))
     .get()?.sortIndex;
-  const now = new Date().toISOString();
-  const place = sortIndex ?? (last ?? -1) + 1;
+  const time = new Date().toISOString();
+  const place = sortIndex ?? (lastIndex ?? -1) + 1;
   return insertedRow(
     getDatabase()
       .insert(entityImages)
-      .values({ ...image, sortIndex: place, createdAt: now, updatedAt: now })
+      .values({ ...image, sortIndex: place, createdAt: time, updatedAt: time })
       .returning(columns),
   );
 }
@@ -67,18 +67,18 @@ export function insertEntityImage({ sortIndex, ...image }: NewEntityImage): Enti
 /** Changes what is given of a picture's place and words. */
 export function updateEntityImage(
   id: string,
-  given: Partial<Pick<EntityImage, 'sortIndex' | 'caption' | 'sourceNote'>>,
+  changes: Partial<Pick<EntityImage, 'sortIndex' | 'caption' | 'sourceNote'>>,
 ): void {
   getDatabase()
     .update(entityImages)
-    .set({ ...given, updatedAt: new Date().toISOString() })
+    .set({ ...changes, updatedAt: new Date().toISOString() })
     .where(eq(entityImages.id, id))
     .run();
 }
 
 export const setImageOrder = (id: string, sortIndex: number): void => updateEntityImage(id, { sortIndex });
-export const updateImageText = (id: string, given: Partial<Pick<EntityImage, 'caption' | 'sourceNote'>>): void =>
-  updateEntityImage(id, given);
+export const updateImageText = (id: string, changes: Partial<Pick<EntityImage, 'caption' | 'sourceNote'>>): void =>
+  updateEntityImage(id, changes);
 
 /** Forgets that the record shows the picture. Its file stays: others may show it, and History may bring it back. */
 export function deleteEntityImage(id: string): void {

@@ -26,7 +26,7 @@ export const listChapterStates = (): ChapterState[] =>
   getDatabase().select().from(chapterStates).all().map(toKnowledge);
 
 export function storeChapterState(state: ChapterState): void {
-  const said = {
+  const values = {
     characterStates: JSON.stringify(state.characterStates ?? {}),
     openQuestions: JSON.stringify(toStringArray(state.openQuestions)),
     immediateConsequences: JSON.stringify(toStringArray(state.immediateConsequences)),
@@ -34,7 +34,7 @@ export function storeChapterState(state: ChapterState): void {
   };
   getDatabase()
     .insert(chapterStates)
-    .values({ chapterNumber: toSafeInteger(state.episodeNumber), ...said })
-    .onConflictDoUpdate({ target: chapterStates.chapterNumber, set: said })
+    .values({ chapterNumber: toSafeInteger(state.episodeNumber), ...values })
+    .onConflictDoUpdate({ target: chapterStates.chapterNumber, set: values })
     .run();
 }

@@ -18,7 +18,7 @@ export const {
     stage: { write: LENIENT.text },
     content: { write: LENIENT.text },
   },
-  shown: ['createdAt', 'updatedAt'],
+  readOnly: ['createdAt', 'updatedAt'],
 });
 
 const { filename, chapterId } = schema.drafts;

@@ -8,8 +8,8 @@ import { cataloguedFields, type Field, type Given, LENIENT, recordStore } from '
 
 const { bibleFacts, lexiconTerms } = schema;
 
-const wordsOf = (given: unknown): string[] =>
-  Array.isArray(given) ? given.filter((word) => typeof word === 'string' && word.trim() !== '') : [];
+const wordsOf = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((word) => typeof word === 'string' && word.trim() !== '') : [];
 
 const words: Field = {
   write: (given) => JSON.stringify(wordsOf(typeof given === 'string' ? [given.trim()] : given)),
@@ -19,7 +19,7 @@ const words: Field = {
 const store = recordStore<LexiconTerm>()({
   table: lexiconTerms,
   fields: { ...cataloguedFields(LEXICON_FIELDS, LENIENT), variants: words, relatedTerms: words },
-  shown: ['createdAt', 'updatedAt'],
+  readOnly: ['createdAt', 'updatedAt'],
   sorted: true,
 });
 
@@ -30,11 +30,11 @@ const listLexiconTerms = store.list;
 export function createLexiconTerm(name: string, data: Given<LexiconTerm> = {}): void {
   const series = getDatabase();
   inTransaction(() => {
-    const now = { updatedAt: new Date().toISOString() };
+    const stamp = { updatedAt: new Date().toISOString() };
     series
       .insert(lexiconTerms)
-      .values({ name, ...now })
-      .onConflictDoUpdate({ target: lexiconTerms.name, set: now })
+      .values({ name, ...stamp })
+      .onConflictDoUpdate({ target: lexiconTerms.name, set: stamp })
       .run();
     updateLexiconTerm(name, data);
   });

@@ -7,11 +7,11 @@ const { childRef, parentRef, status } = locationContainments;
 const select = () => getDatabase().select({ childRef, parentRef, status }).from(locationContainments);
 
 export function upsertLocationContainment(containment: LocationContainment): void {
-  const said = { status: containment.status || 'within', updatedAt: new Date().toISOString() };
+  const values = { status: containment.status || 'within', updatedAt: new Date().toISOString() };
   getDatabase()
     .insert(locationContainments)
-    .values({ ...containment, ...said })
-    .onConflictDoUpdate({ target: [childRef, parentRef], set: said })
+    .values({ ...containment, ...values })
+    .onConflictDoUpdate({ target: [childRef, parentRef], set: values })
     .run();
 }
 

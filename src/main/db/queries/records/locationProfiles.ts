@@ -69,19 +69,19 @@ export const withRoomsInOrder = (location: KnowledgeLocation): KnowledgeLocation
  * What an edit makes of the rooms; nothing when they are the stored ones. Of two with one name the later counts, unless
  * the location has several of that name already.
  */
-function editedRooms(name: string, given: unknown[]): SubLocation[] | undefined {
-  const [rooms, stored] = [given.map(subLocationOf), store.get(name)?.subLocations ?? []];
-  if (hasSameEntries(rooms, stored)) return undefined;
+function editedRooms(name: string, entries: unknown[]): SubLocation[] | undefined {
+  const [rooms, storedRooms] = [entries.map(subLocationOf), store.get(name)?.subLocations ?? []];
+  if (hasSameEntries(rooms, storedRooms)) return undefined;
   const namesakesIn = (list: SubLocation[], room: SubLocation) => list.filter((other) => other.name === room.name);
   return rooms
-    .filter((room) => namesakesIn(stored, room).length > 1 || namesakesIn(rooms, room).at(-1) === room)
+    .filter((room) => namesakesIn(storedRooms, room).length > 1 || namesakesIn(rooms, room).at(-1) === room)
     .sort(byName);
 }
 
-export function updateLocationProfile(name: string, given: Given<KnowledgeLocation>, options: UpdateOptions = {}) {
-  const rooms = Array.isArray(given.subLocations) ? given.subLocations : undefined;
+export function updateLocationProfile(name: string, changes: Given<KnowledgeLocation>, options: UpdateOptions = {}) {
+  const rooms = Array.isArray(changes.subLocations) ? changes.subLocations : undefined;
   return store.update(name, {
-    ...given,
+    ...changes,
     subLocations: !rooms || options.listsAsGiven ? rooms : editedRooms(name, rooms),
   });
 }

@@ -8,23 +8,23 @@ import { perConnection } from '../../perConnection';
 
 /** How a field of a record goes into its column, whatever was given for it, and how it is read again. */
 export interface Field {
-  write(given: unknown): string | number;
-  read?(stored: unknown): unknown;
+  write(value: unknown): string | number;
+  read?(value: unknown): unknown;
   /** The column's own name where the record says something else. */
   column?: string;
 }
 
 /** What a kind of record makes of values that don't fit, such as a number for a text or a single text for a list. */
 export interface Coercion {
-  text(given: unknown): string;
-  list(given: unknown): string[];
+  text(value: unknown): string;
+  list(value: unknown): string[];
 }
 
 export const LENIENT: Coercion = {
   text: serializeFieldValue,
-  list: (given) => {
-    if (given === null || given === undefined) return [];
-    return (Array.isArray(given) ? given : [given]).map(serializeFieldValue);
+  list: (value) => {
+    if (value === null || value === undefined) return [];
+    return (Array.isArray(value) ? value : [value]).map(serializeFieldValue);
   },
 };
 
@@ -47,13 +47,13 @@ export const cataloguedFields = <Name extends string>(
 export const coerceList = (given: unknown): string => JSON.stringify(Array.isArray(given) ? given : []);
 
 /** Whether two lists hold the same entries, in whatever order. */
-export function hasSameEntries<Entry>(one: readonly Entry[], other: readonly Entry[]): boolean {
+export function hasSameEntries<Entry>(list: readonly Entry[], otherList: readonly Entry[]): boolean {
   const textOf = (entries: readonly Entry[]) =>
     entries
       .map((entry) => JSON.stringify(entry))
       .sort()
       .join();
-  return textOf(one) === textOf(other);
+  return textOf(list) === textOf(otherList);
 }
 
 interface RecordShape {
@@ -62,7 +62,7 @@ interface RecordShape {
   key?: string;
   fields: Record<string, Field>;
   /** Columns that readers see and the store never writes. */
-  shown?: readonly string[];
+  readOnly?: readonly string[];
   /** Lists by name; without it records come as they were stored. */
   sorted?: boolean;
 }
@@ -87,7 +87,7 @@ type Row = Record<string, unknown>;
  * The rows of one kind of record. Whether a record exists and what it holds is read here and nowhere else: a service
  * changes one with `update`, and tells facts, History and the graph about the record before and after.
  */
-function openStore<Stored>({ table, key = 'name', fields, shown = [], sorted = false }: RecordShape) {
+function openStore<Stored>({ table, key = 'name', fields, readOnly = [], sorted = false }: RecordShape) {
   const tableColumns = getTableColumns(table);
   const keyColumn = tableColumns[key] as SQLiteColumn;
   const rules = Object.entries(fields);
@@ -95,9 +95,9 @@ function openStore<Stored>({ table, key = 'name', fields, shown = [], sorted = f
   // A long series has thousands of records, so their rows come as bare lists of values, and each record is a copy of a
   // blank one: an object that grows field by field takes several times as long.
   const places = Object.keys(tableColumns);
-  const asItIs = (stored: unknown): unknown => stored;
+  const asItIs = (value: unknown): unknown => value;
   const readers = [
-    ...[key, ...shown].map((column) => ({ field: column, column, read: asItIs })),
+    ...[key, ...readOnly].map((column) => ({ field: column, column, read: asItIs })),
     ...rules.map(([field, { column = field, read = asItIs }]) => ({ field, column, read })),
   ].map((reader) => ({
     ...reader,
@@ -105,24 +105,24 @@ function openStore<Stored>({ table, key = 'name', fields, shown = [], sorted = f
     from: tableColumns[reader.column] as SQLiteColumn,
   }));
   const blank: Row = Object.fromEntries(
-    [key, ...rules.map(([field]) => field), ...shown].map((field) => [field, null]),
+    [key, ...rules.map(([field]) => field), ...readOnly].map((field) => [field, null]),
   );
 
   function recordOf(row: unknown[]): Stored {
     const record = { ...blank };
     for (const { field, at, from, read } of readers) {
-      const stored = row[at];
-      record[field] = read(stored === null ? null : from.mapFromDriverValue(stored));
+      const value = row[at];
+      record[field] = read(value === null ? null : from.mapFromDriverValue(value));
     }
     return record as Stored;
   }
 
   /** The columns of the fields that pass, as the table keeps them. */
-  const columnsOf = (given: Row, passes: (field: string) => boolean): Row =>
+  const columnsOf = (record: Row, passes: (field: string) => boolean): Row =>
     Object.fromEntries(
       rules
         .filter(([field]) => passes(field))
-        .map(([field, { column = field, write }]) => [column, write(given[field])]),
+        .map(([field, { column = field, write }]) => [column, write(record[field])]),
     );
   const stamped = (columns: Row): Row => ({ ...columns, updatedAt: new Date().toISOString() });
 
@@ -135,12 +135,12 @@ function openStore<Stored>({ table, key = 'name', fields, shown = [], sorted = f
       .prepare(),
   );
   const writeWholeRow = perConnection((series: SeriesDatabase) => {
-    const written = [...rules.map(([field, { column = field }]) => column), 'updatedAt'];
-    const given = (column: string) => sql`${sql.placeholder(column)}`;
-    const set = Object.fromEntries(written.map((column) => [column, given(column)]));
+    const columns = [...rules.map(([field, { column = field }]) => column), 'updatedAt'];
+    const parameter = (column: string) => sql`${sql.placeholder(column)}`;
+    const set = Object.fromEntries(columns.map((column) => [column, parameter(column)]));
     return series
       .insert(table)
-      .values({ [key]: given(key), ...set })
+      .values({ [key]: parameter(key), ...set })
       .onConflictDoUpdate({ target: keyColumn, set })
       .prepare();
   });
@@ -165,12 +165,12 @@ function openStore<Stored>({ table, key = 'name', fields, shown = [], sorted = f
     },
 
     /** Writes the given fields and no other. Null when no such record exists, or no field of it was given. */
-    update(name: string, given: Given<Stored>): RecordChange<Stored> | null {
-      const columns = columnsOf(given, (field) => (given as Row)[field] !== undefined);
-      const before = Object.keys(columns).length > 0 ? get(name) : null;
-      if (!before) return null;
+    update(name: string, changes: Given<Stored>): RecordChange<Stored> | null {
+      const columns = columnsOf(changes, (field) => (changes as Row)[field] !== undefined);
+      const recordBefore = Object.keys(columns).length > 0 ? get(name) : null;
+      if (!recordBefore) return null;
       getDatabase().update(table).set(stamped(columns)).where(eq(keyColumn, name)).run();
-      return { before, after: get(name) as Stored };
+      return { before: recordBefore, after: get(name) as Stored };
     },
 
     remove(name: string): void {
@@ -182,7 +182,7 @@ function openStore<Stored>({ table, key = 'name', fields, shown = [], sorted = f
 interface WholeShape<Stored, Key extends keyof Stored, Shown extends keyof Stored> extends RecordShape {
   key?: Key & string;
   fields: Record<Exclude<keyof Stored, Key | Shown>, Field>;
-  shown?: readonly (Shown & string)[];
+  readOnly?: readonly (Shown & string)[];
 }
 
 /** `recordStore<PropProfile>()({ … })`. What the record has and the store lacks doesn't compile: Save would drop it. */

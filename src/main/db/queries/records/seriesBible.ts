@@ -8,22 +8,22 @@ const store = recordStore<StoredSeriesBible & { id: string }>()({
   table: schema.seriesBible,
   key: 'id',
   fields: cataloguedFields(SERIES_BIBLE_FIELDS, LENIENT),
-  shown: ['storyYear'],
+  readOnly: ['storyYear'],
 });
 
 export function getSeriesBible(): StoredSeriesBible | null {
-  const stored = store.get(SINGLETON);
-  if (!stored) return null;
-  const { id, ...bible } = stored;
+  const record = store.get(SINGLETON);
+  if (!record) return null;
+  const { id, ...bible } = record;
   return bible;
 }
 
 export const upsertSeriesBible = (bible: Given<StoredSeriesBible>): void => store.upsert({ ...bible, id: SINGLETON });
 
 /** Writes the given fields and no other; the first that are ever given make the series bible. */
-export function updateSeriesBible(given: Given<StoredSeriesBible>): RecordChange<StoredSeriesBible> | null {
-  const before = getSeriesBible();
-  if (!before && fieldNames(SERIES_BIBLE_FIELDS).some((field) => field in given)) upsertSeriesBible(given);
-  else if (!store.update(SINGLETON, given)) return null;
-  return { before, after: getSeriesBible() as StoredSeriesBible };
+export function updateSeriesBible(changes: Given<StoredSeriesBible>): RecordChange<StoredSeriesBible> | null {
+  const bibleBefore = getSeriesBible();
+  if (!bibleBefore && fieldNames(SERIES_BIBLE_FIELDS).some((field) => field in changes)) upsertSeriesBible(changes);
+  else if (!store.update(SINGLETON, changes)) return null;
+  return { before: bibleBefore, after: getSeriesBible() as StoredSeriesBible };
 }

@@ -37,17 +37,17 @@ export const withPointsInOrder = (arc: KnowledgeStoryArc): KnowledgeStoryArc => 
 });
 
 /** What an edit makes of the points, of which an arc has each once; nothing when they are the stored ones. */
-function editedPoints(name: string, given: unknown[]): EscalationPoint[] | undefined {
-  const points = given.map(escalationPointOf);
+function editedPoints(name: string, entries: unknown[]): EscalationPoint[] | undefined {
+  const points = entries.map(escalationPointOf);
   if (hasSameEntries(points, store.get(name)?.escalationPoints ?? [])) return undefined;
   const distinct = new Map(points.map((point) => [`${point.description}@${point.episodeNumber}`, point]));
   return [...distinct.values()].sort(byChapter);
 }
 
-export function updateStoryArc(name: string, given: Given<KnowledgeStoryArc>, options: UpdateOptions = {}) {
-  const points = Array.isArray(given.escalationPoints) ? given.escalationPoints : undefined;
+export function updateStoryArc(name: string, changes: Given<KnowledgeStoryArc>, options: UpdateOptions = {}) {
+  const points = Array.isArray(changes.escalationPoints) ? changes.escalationPoints : undefined;
   return store.update(name, {
-    ...given,
+    ...changes,
     escalationPoints: !points || options.listsAsGiven ? points : editedPoints(name, points),
   });
 }

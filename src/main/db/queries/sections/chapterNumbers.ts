@@ -44,13 +44,13 @@ function isFirstBook(bookId: string): boolean {
     .select({ id: chapters.id })
     .from(chapters)
     .where(and(eq(chapters.bookId, books.id), gt(chapters.number, 0)));
-  const first = series
+  const firstBook = series
     .select({ id: books.id })
     .from(books)
     .where(exists(ofBook))
     .orderBy(asc(books.number), sql`rowid`)
     .get();
-  return first?.id === bookId;
+  return firstBook?.id === bookId;
 }
 
 /** The events with a reveal in the book: that of their scene, or the first one. */
@@ -115,47 +115,47 @@ export function countNamingSection(id: string): number {
 /** The state of things after a chapter gives way when another chapter takes its number: nobody could tell whose it is. */
 function carryStates(moves: NumberMoves, chapterCount: number): number[] {
   const series = getDatabase();
-  const taken = new Set(moves.values());
+  const takenNumbers = new Set(moves.values());
   function numberAfter(number: number): number | null {
-    const next = moves.get(number);
-    if (next) return next;
-    return taken.has(number) || (next === null && number <= chapterCount) ? null : number;
+    const newNumber = moves.get(number);
+    if (newNumber) return newNumber;
+    return takenNumbers.has(number) || (newNumber === null && number <= chapterCount) ? null : number;
   }
-  const changed = series
+  const states = series
     .select()
     .from(chapterStates)
     .all()
     .filter(({ chapterNumber }) => numberAfter(chapterNumber) !== chapterNumber);
-  const left = changed.map(({ chapterNumber }) => chapterNumber);
-  const carried = changed.flatMap((state) => {
+  const oldNumbers = states.map(({ chapterNumber }) => chapterNumber);
+  const movedStates = states.flatMap((state) => {
     const chapterNumber = numberAfter(state.chapterNumber);
     return chapterNumber === null ? [] : { ...state, chapterNumber };
   });
   // All leave before any arrives: the number is the key, and two may change places.
-  if (left.length > 0) series.delete(chapterStates).where(inArray(chapterStates.chapterNumber, left)).run();
-  if (carried.length > 0) series.insert(chapterStates).values(carried).run();
-  return [...left, ...carried.map(({ chapterNumber }) => chapterNumber)];
+  if (oldNumbers.length > 0) series.delete(chapterStates).where(inArray(chapterStates.chapterNumber, oldNumbers)).run();
+  if (movedStates.length > 0) series.insert(chapterStates).values(movedStates).run();
+  return [...oldNumbers, ...movedStates.map(({ chapterNumber }) => chapterNumber)];
 }
 
 type NumberAfter = (mention: string, chapter: number) => number;
 
 /** Each arc that changes gets a save with the new numbers, by which a restore of an older one finds them. */
 function carryPoints({ name, escalationPoints }: KnowledgeStoryArc, numberAfter: NumberAfter): boolean {
-  const carried = escalationPoints.map((point) => ({
+  const points = escalationPoints.map((point) => ({
     ...point,
     episodeNumber: numberAfter(MENTIONS.point(name, point), point.episodeNumber),
   }));
-  const moved = escalationPoints.flatMap(({ description, episodeNumber }, at): [string, string][] => {
-    const next = carried[at]?.episodeNumber ?? episodeNumber;
+  const idMoves = escalationPoints.flatMap(({ description, episodeNumber }, at): [string, string][] => {
+    const next = points[at]?.episodeNumber ?? episodeNumber;
     return next === episodeNumber ? [] : [[escId(name, description, episodeNumber), escId(name, description, next)]];
   });
-  if (moved.length === 0) return false;
-  const before = savedRowOf('story_arc', name);
+  if (idMoves.length === 0) return false;
+  const arcBefore = savedRowOf('story_arc', name);
   // In the order in which they stand: the events on the timeline are told apart by it.
-  updateStoryArc(name, { escalationPoints: carried }, { listsAsGiven: true });
-  const after = savedRowOf('story_arc', name);
-  if (after) recordSave('story_arc', name, before, after, { source: 'tool' });
-  moveNodePositionsAtOnce(new Map(moved));
+  updateStoryArc(name, { escalationPoints: points }, { listsAsGiven: true });
+  const arcAfter = savedRowOf('story_arc', name);
+  if (arcAfter) recordSave('story_arc', name, arcBefore, arcAfter, { source: 'tool' });
+  moveNodePositionsAtOnce(new Map(idMoves));
   return true;
 }
 
@@ -163,27 +163,27 @@ function carryPoints({ name, escalationPoints }: KnowledgeStoryArc, numberAfter:
 function carryMentions(bookId: string, numberAfter: NumberAfter, carryStatesToo: () => number[]): void {
   const series = getDatabase();
   const isFirst = isFirstBook(bookId);
-  const carried = <Row extends { chapter: number }>(rows: Row[], nameOf: (row: Row) => string): Row[] =>
+  const movedRows = <Row extends { chapter: number }>(rows: Row[], nameOf: (row: Row) => string): Row[] =>
     rows.flatMap((row) => {
       const chapter = numberAfter(nameOf(row), row.chapter);
       return chapter === row.chapter ? [] : { ...row, chapter };
     });
 
   withEventActor(BY_THE_CHAPTERS, () => {
-    for (const { id, chapter } of carried(revealsIn(bookId, isFirst), MENTIONS.event)) setRevealChapter(id, chapter);
+    for (const { id, chapter } of movedRows(revealsIn(bookId, isFirst), MENTIONS.event)) setRevealChapter(id, chapter);
   });
-  const setups = carried(payoffsIn(bookId, isFirst), MENTIONS.payoff);
+  const setups = movedRows(payoffsIn(bookId, isFirst), MENTIONS.payoff);
   for (const { setup, chapter: payoffChapter } of setups) {
     series.update(setupPayoffs).set({ payoffChapter }).where(eq(setupPayoffs.setup, setup)).run();
   }
-  const numbered = isFirst ? carried(listNumberedDrafts(), MENTIONS.draft) : [];
-  for (const { filename, chapter: chapterNumber } of numbered) {
+  const movedDrafts = isFirst ? movedRows(listNumberedDrafts(), MENTIONS.draft) : [];
+  for (const { filename, chapter: chapterNumber } of movedDrafts) {
     series.update(drafts).set({ chapterNumber }).where(eq(drafts.filename, filename)).run();
   }
   const renumbered = {
     arcs: isFirst ? listStoryArcs().flatMap((arc) => (carryPoints(arc, numberAfter) ? arc.name : [])) : [],
     setups: setups.map(({ setup }) => setup),
-    drafts: numbered.map(({ filename }) => filename),
+    drafts: movedDrafts.map(({ filename }) => filename),
     states: isFirst ? carryStatesToo() : [],
   };
   listener?.(renumbered);
@@ -215,15 +215,15 @@ export const listLeftBehind = (bookId: string, number: number): LeftBehind => ({
 
 /** What has another number than `from` by now was given it by the author. */
 export function handBack(bookId: string, { mentions, state }: LeftBehind, from: number, to: number): void {
-  const own = new Set(mentions);
+  const keys = new Set(mentions);
   function bringBackState(): number[] {
     if (!state) return [];
-    const written = getDatabase()
+    const result = getDatabase()
       .insert(chapterStates)
       .values({ ...state, chapterNumber: to })
       .onConflictDoNothing()
       .run();
-    return written.changes > 0 ? [to] : [];
+    return result.changes > 0 ? [to] : [];
   }
-  carryMentions(bookId, (mention, chapter) => (chapter === from && own.has(mention) ? to : chapter), bringBackState);
+  carryMentions(bookId, (mention, chapter) => (chapter === from && keys.has(mention) ? to : chapter), bringBackState);
 }

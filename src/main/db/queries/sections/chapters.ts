@@ -35,9 +35,9 @@ export const getChapter = (id: string): ChapterRecord | null => chapterWithId(ge
 
 export const requireChapterTitle = (title: unknown): void => requireName(title, 'A chapter needs a title.');
 
-const { createdAt, updatedAt, ...given } = getTableColumns(chapters);
-const defaults = Object.entries(given).map(([field, column]) => [field, column.default ?? null]);
-const addChapter = preparedInsert(chapters, Object.keys(given) as (keyof typeof given)[]);
+const { createdAt, updatedAt, ...columns } = getTableColumns(chapters);
+const defaults = Object.entries(columns).map(([field, column]) => [field, column.default ?? null]);
+const addChapter = preparedInsert(chapters, Object.keys(columns) as (keyof typeof columns)[]);
 
 /** A text brings all chapters of a book in one act, which holds the window. */
 export function createChapter(chapter: NewChapter): ChapterRecord {

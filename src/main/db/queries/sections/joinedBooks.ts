@@ -15,7 +15,7 @@ const { arrangements, chapters } = schema;
 export function joinBooks(bookIds: readonly string[]): string[] {
   const [home, ...joined] = listBooks().filter(({ id }) => bookIds.includes(id));
   if (!home || joined.length === 0) return [];
-  const others = joined.map(({ id }) => id);
+  const joinedIds = joined.map(({ id }) => id);
   inTransaction(() => {
     const places = new Map(bookIds.flatMap(spineOf).map((id, at) => [id, at + 1]));
     // Before any chapter moves, or what names one by its number could follow a chapter of another book.
@@ -30,16 +30,16 @@ export function joinBooks(bookIds: readonly string[]): string[] {
     getDatabase()
       .update(chapters)
       .set({ bookId: home.id })
-      .where(inArray(chapters.bookId, idsIn(others)))
+      .where(inArray(chapters.bookId, idsIn(joinedIds)))
       .run();
 
     const inUse = listBooksInUse();
-    const emptied = others.filter((id) => !inUse.has(id));
+    const emptyIds = joinedIds.filter((id) => !inUse.has(id));
     getDatabase()
       .delete(arrangements)
-      .where(inArray(arrangements.bookId, idsIn(emptied)))
+      .where(inArray(arrangements.bookId, idsIn(emptyIds)))
       .run();
-    deleteBareBooks(emptied);
+    deleteBareBooks(emptyIds);
   });
   return joined.map(({ title }) => title);
 }

@@ -97,14 +97,14 @@ const NAMING_A_SCENE = [
 
 function deleteScenesWhere(column: 'id' | 'chapter_id', value: string): void {
   const raw = getRawDatabase();
-  const doomed = `SELECT id FROM scenes WHERE ${column} = ?`;
+  const sceneIds = `SELECT id FROM scenes WHERE ${column} = ?`;
   inTransaction(() => {
     for (const table of NAMING_A_SHOT) {
       raw
-        .prepare(`DELETE FROM ${table} WHERE shot_id IN (SELECT id FROM shots WHERE scene_id IN (${doomed}))`)
+        .prepare(`DELETE FROM ${table} WHERE shot_id IN (SELECT id FROM shots WHERE scene_id IN (${sceneIds}))`)
         .run(value);
     }
-    for (const table of NAMING_A_SCENE) raw.prepare(`DELETE FROM ${table} WHERE scene_id IN (${doomed})`).run(value);
+    for (const table of NAMING_A_SCENE) raw.prepare(`DELETE FROM ${table} WHERE scene_id IN (${sceneIds})`).run(value);
     raw.prepare(`DELETE FROM scenes WHERE ${column} = ?`).run(value);
   });
 }

@@ -45,8 +45,8 @@ function readSources(sections: StoredSection[]): Map<string | null, IndexedText>
   const sources = sections.flatMap((row) => (hasAuthoredBody(row.bodyText) ? [] : (row.documentId ?? [])));
   if (sources.length === 0) return new Map();
   const { id, content } = documents;
-  const wanted = inArray(id, [...new Set(sources)]);
-  const texts = getDatabase().select({ id, content }).from(documents).where(wanted).all();
+  const isSource = inArray(id, [...new Set(sources)]);
+  const texts = getDatabase().select({ id, content }).from(documents).where(isSource).all();
   return new Map(texts.map((text) => [text.id, indexCodePoints(text.content)]));
 }
 
@@ -179,15 +179,15 @@ export function reorderSections(bookId: string, orderedIds: string[]): SectionRo
  */
 function leaveFamilyTogether({ id, bookId, parentId }: ChapterRecord): void {
   const outline = outlineOf(bookId);
-  const [eldest, ...others] = outline.filter((row) => row.parentId === id).sort((one, other) => one.row - other.row);
+  const [eldest, ...siblings] = outline.filter((row) => row.parentId === id).sort((one, other) => one.row - other.row);
   if (!eldest) return;
   const parent = outline.find((row) => row.id === parentId)?.id ?? null;
   const updatedAt = new Date().toISOString();
   const adopt = (child: string, by: string | null) =>
     getDatabase().update(chapters).set({ parentId: by, updatedAt }).where(eq(chapters.id, child)).run();
   adopt(eldest.id, parent);
-  for (const child of others) adopt(child.id, parent ?? eldest.id);
-  const heir = others.find(({ number }) => isInBook(number)) ?? eldest;
+  for (const child of siblings) adopt(child.id, parent ?? eldest.id);
+  const heir = siblings.find(({ number }) => isInBook(number)) ?? eldest;
   passDraftsOn(id, heir.id);
   passWritingConversationOn(id, heir.id);
 }
@@ -247,9 +247,9 @@ export function appendToRelativeInBook(id: string): SectionRow {
   const holderId = section && placedRelativeIn(outlineOf(section.bookId))(id)?.id;
   const holder = holderId && holderId !== id ? getSection(holderId) : null;
   if (!section || !holder) throw new Error('No other variant of this chapter stands in the book.');
-  const added = section.body.trim();
+  const addedText = section.body.trim();
   if (holdsText(holder, section)) throw new Error(`“${holder.title}” holds this text already.`);
-  const withAdded = (text: string) => (text.trim() === '' ? added : `${text.trimEnd()}\n\n${added}`);
+  const withAdded = (text: string) => (text.trim() === '' ? addedText : `${text.trimEnd()}\n\n${addedText}`);
   const typed = getTypedChapter(holder.id);
   return inTransaction(() => {
     const joined = updateSectionBody(holder.id, withAdded(holder.body)) ?? holder;

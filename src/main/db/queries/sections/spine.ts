@@ -80,10 +80,10 @@ export function renumberSpine(
 ): number {
   return inTransaction(() => {
     const outline = outlineOf(bookId);
-    const placed = outline.filter(({ number }) => isInBook(number));
+    const placedRows = outline.filter(({ number }) => isInBook(number));
     const stays = (id: string): boolean => !leaving.includes(id);
     const holding = new Set([
-      ...placed.map(({ id }) => id).filter(stays),
+      ...placedRows.map(({ id }) => id).filter(stays),
       ...outline.map(({ id }) => id).filter((id) => entering.includes(id)),
     ]);
     const order = [...new Set([...orderedIds.filter((id) => holding.has(id)), ...holding])];
@@ -91,17 +91,17 @@ export function renumberSpine(
 
     const moves = new Map<number, number | null>();
     // Older series have chapters that share a number: there the first one counts.
-    for (const { id, number } of placed) moves.set(number, moves.get(number) ?? numbers.get(id) ?? null);
-    const left = placed.filter(({ number }) => moves.get(number) === null).map(({ number }) => number);
-    const leftBehind = listNaming(bookId, left).length;
+    for (const { id, number } of placedRows) moves.set(number, moves.get(number) ?? numbers.get(id) ?? null);
+    const lostNumbers = placedRows.filter(({ number }) => moves.get(number) === null).map(({ number }) => number);
+    const leftBehind = listNaming(bookId, lostNumbers).length;
     const { rootOf } = familiesIn(outline);
-    const cut = placed.flatMap(({ id, number }, at) => {
-      const place = { number, afterId: placed[at - 1]?.id ?? null, takerId: order[number - 1] ?? null };
+    const cut = placedRows.flatMap(({ id, number }, at) => {
+      const place = { number, afterId: placedRows[at - 1]?.id ?? null, takerId: order[number - 1] ?? null };
       return stays(id) ? [] : { ...place, ...listLeftBehind(bookId, number), chapterId: rootOf(id) };
     });
     carryNumbers(bookId, moves, order.length);
 
-    for (const { id } of placed) if (!stays(id)) setSectionNumber(id, SECTION_UNPOSITIONED);
+    for (const { id } of placedRows) if (!stays(id)) setSectionNumber(id, SECTION_UNPOSITIONED);
     for (const [id, number] of numbers) setSectionNumber(id, number);
     const families = familiesIn(outlineOf(bookId));
     for (const id of entering) returnWhatHung(bookId, id, numbers, families);

@@ -45,13 +45,13 @@ export function putTypedChapter(chapterId: string, typed: TypedChapter): void {
  * Takes what was saved of a chapter out of its typing, and forgets the typing once nothing is left of it. The application
  * can end before the editor has closed, and would offer an older text as the unsaved one.
  */
-export function forgetSavedTyping(stored: TypedChapter & { id: string }, saved: Partial<TypedChapter>): void {
-  const typed = getTypedChapter(stored.id);
+export function forgetSavedTyping(chapter: TypedChapter & { id: string }, saved: Partial<TypedChapter>): void {
+  const typed = getTypedChapter(chapter.id);
   if (!typed) return;
-  const left = { ...typed, ...saved };
-  const isSaved = left.title === stored.title && left.intent === stored.intent && left.body === stored.body;
-  if (isSaved) forgetTypedChapter(stored.id);
-  else putTypedChapter(stored.id, left);
+  const typing = { ...typed, ...saved };
+  const isSaved = typing.title === chapter.title && typing.intent === chapter.intent && typing.body === chapter.body;
+  if (isSaved) forgetTypedChapter(chapter.id);
+  else putTypedChapter(chapter.id, typing);
 }
 
 export function forgetTypedChapter(chapterId: string): void {

@@ -19,9 +19,9 @@ export function getSeries(id: string): SeriesRecord | null {
 }
 
 export function requireSeries(id: string): SeriesRecord {
-  const found = getSeries(id);
-  if (!found) throw new Error(`Series not found: ${id}`);
-  return found;
+  const record = getSeries(id);
+  if (!record) throw new Error(`Series not found: ${id}`);
+  return record;
 }
 
 export function getSeriesBySlug(slug: string): SeriesRecord | null {

@@ -70,17 +70,17 @@ function eventSnapshot(raw: RawDatabase, eventId: string): SavedForm | null {
 function writeEventEntry(
   raw: RawDatabase,
   eventId: string,
-  before: SavedForm | null,
-  after: SavedForm | null,
+  formBefore: SavedForm | null,
+  formAfter: SavedForm | null,
   { who, whoName, method, act }: EventActor,
 ): boolean {
-  const snapshot = after ?? before;
+  const snapshot = formAfter ?? formBefore;
   if (!snapshot) return false;
   const changedFields =
-    before && after
-      ? Object.keys(after).filter((field) => JSON.stringify(before[field]) !== JSON.stringify(after[field]))
+    formBefore && formAfter
+      ? Object.keys(formAfter).filter((field) => JSON.stringify(formBefore[field]) !== JSON.stringify(formAfter[field]))
       : [];
-  if (before && after && changedFields.length === 0) return false;
+  if (formBefore && formAfter && changedFields.length === 0) return false;
   insertRecordSaveRow(raw, {
     id: randomUUID(),
     subjectKind: 'event',
@@ -89,7 +89,7 @@ function writeEventEntry(
     changedFields,
     source: who === 'author' ? 'yours' : 'tool',
     savedAt: new Date().toISOString(),
-    act: !after ? 'deleted' : !before ? 'created' : act,
+    act: !formAfter ? 'deleted' : !formBefore ? 'created' : act,
     who,
     whoName: whoName ?? null,
     method,
@@ -115,9 +115,9 @@ export function recordEventsWrite<T>(
     return seqIndex === undefined ? null : { ...snapshot, seqIndex };
   }
   return inTransactionOn<T>(raw, () => {
-    const before = new Map(eventIds.map((id) => [id, snapshotBefore(id)]));
+    const snapshotsBefore = new Map(eventIds.map((id) => [id, snapshotBefore(id)]));
     const outcome = write();
-    for (const [id, snapshot] of before) writeEventEntry(raw, id, snapshot, eventSnapshot(raw, id), actor);
+    for (const [id, snapshot] of snapshotsBefore) writeEventEntry(raw, id, snapshot, eventSnapshot(raw, id), actor);
     return outcome;
   });
 }

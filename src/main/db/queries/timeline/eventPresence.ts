@@ -35,7 +35,7 @@ export function* countSharedEvents(): Steps<Presence[]> {
     .all();
   const presences: Presence[][] = [];
   for (let start = 0; start < characters.length; start += CHARACTERS_OF_STEP) {
-    const some = characters.slice(start, start + CHARACTERS_OF_STEP);
+    const names = characters.slice(start, start + CHARACTERS_OF_STEP);
     const counting = getRawDatabase().prepare<unknown[], Presence>(
       `SELECT someone.entity_ref AS character, somewhere.entity_ref AS location, count(*) AS events
        FROM event_participants someone
@@ -43,7 +43,7 @@ export function* countSharedEvents(): Steps<Presence[]> {
        WHERE someone.entity_kind = 'character' AND someone.entity_ref BETWEEN ? AND ?
        GROUP BY character, location`,
     );
-    presences.push(counting.all(some[0], some.at(-1)));
+    presences.push(counting.all(names[0], names.at(-1)));
     yield;
   }
   return presences.flat();

@@ -49,16 +49,16 @@ export const listEventHistory = (eventId: string): RecordSave[] => listRecordSav
 
 function listParticipants(where?: SQL): Map<string, EventParticipant[]> {
   const byEvent = new Map<string, EventParticipant[]>();
-  const found = getDatabase()
+  const rows = getDatabase()
     .select({ eventId: eventParticipants.eventId, entityKind, entityRef, role })
     .from(eventParticipants)
     .where(where)
     // Tens of thousands of rows, read for almost every page: to make records of them would take three times as long.
     .values() as [string, EventParticipant['entityKind'], string, string | null][];
-  for (const [eventId, entityKind, entityRef, role] of found) {
+  for (const [eventId, entityKind, entityRef, role] of rows) {
     const participant = { entityKind, entityRef, role };
-    const others = byEvent.get(eventId);
-    if (others) others.push(participant);
+    const participants = byEvent.get(eventId);
+    if (participants) participants.push(participant);
     else byEvent.set(eventId, [participant]);
   }
   return byEvent;
@@ -93,8 +93,8 @@ export const setEventRank = (eventId: string, rank: number): void =>
 
 /** One page asks for the events many times over, so they are read once. Each caller gets copies, which it may change. */
 function keptEvents<Event extends StoryEvent>(read: () => Event[]): () => Event[] {
-  const kept = keptUntilWritten(read);
-  return () => kept().map((event) => ({ ...event, participants: event.participants.map((one) => ({ ...one })) }));
+  const readOnce = keptUntilWritten(read);
+  return () => readOnce().map((event) => ({ ...event, participants: event.participants.map((one) => ({ ...one })) }));
 }
 
 /** All events in story order. */

@@ -6,8 +6,8 @@ import { getDatabase, inTransaction, schema } from '../../database';
 const { timelineLayout } = schema;
 
 export function getTimelineLayout(): TimelineLayout {
-  const placed = getDatabase().select().from(timelineLayout).all();
-  return Object.fromEntries(placed.map(({ eventId, seqIndex }) => [eventId, seqIndex]));
+  const rows = getDatabase().select().from(timelineLayout).all();
+  return Object.fromEntries(rows.map(({ eventId, seqIndex }) => [eventId, seqIndex]));
 }
 
 export function saveEventPositions(overrides: readonly EventOverride[]): void {

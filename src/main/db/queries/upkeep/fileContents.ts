@@ -37,8 +37,8 @@ async function tableNames(db: WorkerConnection): Promise<string[]> {
 }
 
 export async function countTableRows(db: WorkerConnection, table: string): Promise<number> {
-  const [found] = await db.query<{ rows: number }>(`SELECT count(*) AS rows FROM ${identifier(table)}`);
-  return found?.rows ?? 0;
+  const [row] = await db.query<{ rows: number }>(`SELECT count(*) AS rows FROM ${identifier(table)}`);
+  return row?.rows ?? 0;
 }
 
 /** A table that can't be counted has -1. */
@@ -51,11 +51,11 @@ export async function tableRowCounts(db: WorkerConnection): Promise<RowCounts> {
 type Prunes = Pick<SeriesCensus, 'pruneCount' | 'lastPrunedAt'>;
 
 async function readPrunes(db: WorkerConnection): Promise<Prunes> {
-  const [found] = await db
+  const [row] = await db
     .query<{ count: number; last: unknown }>('SELECT count(*) AS count, max(ran_at) AS last FROM retention_prunes')
     // A file that this version has never opened may lack the table.
     .catch(() => []);
-  return { pruneCount: found?.count ?? 0, lastPrunedAt: textOrNull(found?.last) };
+  return { pruneCount: row?.count ?? 0, lastPrunedAt: textOrNull(row?.last) };
 }
 
 export interface FileContents {

@@ -126,13 +126,13 @@ export type CastCitation = [kind: BriefCastKind, ref: string, charStart: number,
 const PASSAGES_OF_STEP = 5000;
 
 /** The passages of a table, and what they are quoted for. */
-const citationsBehind = (passages: string, said: string) =>
+const citationsBehind = (passages: string, joinedTable: string) =>
   perConnection((raw: RawDatabase) => ({
     lastRow: raw.prepare<[], number | null>(`SELECT max(rowid) FROM ${passages}`).pluck(),
     // A cross join keeps the passages outermost: few of them lie in the stretch, and only those look up what they are for.
     inRows: raw
       .prepare(
-        `SELECT subject_kind, subject_ref, char_start, field FROM ${passages} AS passage CROSS JOIN ${said}
+        `SELECT subject_kind, subject_ref, char_start, field FROM ${passages} AS passage CROSS JOIN ${joinedTable}
          WHERE passage.rowid BETWEEN @first AND @last AND document_id = @documentId
            AND char_start >= @start AND char_start < @end AND subject_kind IN (${quoted(BRIEF_KIND_ORDER)})`,
       )
@@ -162,9 +162,9 @@ function* citationsIn(source: typeof OF_FACTS, stretch: { documentId: string; st
 export function* listCastCitations(documentId: string, start: number, end: number): Steps<CastCitation[]> {
   const stretch = { documentId, start, end };
   const citations = yield* citationsIn(OF_FACTS, stretch);
-  const known = new Set(citations.map(String));
-  const replaced = yield* citationsIn(OF_REPLACED, stretch);
-  return [...citations, ...replaced.filter((citation) => !known.has(String(citation)))];
+  const keys = new Set(citations.map(String));
+  const replacedCitations = yield* citationsIn(OF_REPLACED, stretch);
+  return [...citations, ...replacedCitations.filter((citation) => !keys.has(String(citation)))];
 }
 
 export const listFactsOf = (kind: BibleSubjectKind, refs: readonly string[]) =>

@@ -108,14 +108,14 @@ export function triggersOf(searched: SearchedTable): SearchTrigger[] {
   const remove = (row: 'old' | 'new') => removeFromIndexSql(type, keyText(searched, `${row}.`));
   const insert = `INSERT INTO search_index (entity_type, entity_key, title, body)
     SELECT '${type}', key, title, body FROM (${contentsOf(searched)} WHERE ${key} = new.${key});`;
-  const read = new Set([key, ...title.filter((part) => !part.startsWith("'")), ...columnsIn(body)]);
+  const columns = new Set([key, ...title.filter((part) => !part.startsWith("'")), ...columnsIn(body)]);
   return [
     { suffix: 'ai', when: 'AFTER INSERT', only: '', does: `${remove('new')} ${insert}` },
     { suffix: 'ad', when: 'AFTER DELETE', only: '', does: remove('old') },
     {
       suffix: 'au',
       when: 'AFTER UPDATE',
-      only: whenChanged([...read]),
+      only: whenChanged([...columns]),
       does: `${remove('old')} ${remove('new')} ${insert}`,
     },
   ].map(({ suffix, when, only, does }) => {

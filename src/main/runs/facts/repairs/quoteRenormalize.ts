@@ -37,7 +37,7 @@ function planDocument(plan: Plan, documentId: string, content: string, rows: Pla
   let elided: string | undefined;
   for (const row of rows) {
     const found = locateQuote(documentId, content, row.quote, row, { confine: true });
-    if (found) plan.narrowings.push({ row, found });
+    if (found) plan.narrowings.push({ row, span: found });
     else if (locateQuote(documentId, content, row.quote)) plan.outOfWindow.push(row);
     else {
       elided ??= withoutFurniture(content);

@@ -43,7 +43,7 @@ export function IdentityTriage({
 }) {
   const [kind, setKind] = useState<TriageKind>('character');
   const request = useRequest(() => readTriage(kind), [kind], [refreshKey]);
-  const { one: noun, being } = triageWords(kind);
+  const { noun, being } = triageWords(kind);
   return (
     <Section
       title="Names still to sort out"

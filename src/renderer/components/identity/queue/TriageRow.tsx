@@ -38,7 +38,7 @@ export function TriageRow({ isOpen, onToggle, ...sorting }: SortingProps & { isO
 }
 
 function Sorting({ kind, entry: { ref, population }, names, onSortOut }: SortingProps) {
-  const { one: noun, many, someone } = triageWords(kind);
+  const { noun, many, someone } = triageWords(kind);
   const otherNames = useOtherNames(names, ref);
   const [record, setRecord] = useState('');
   const { absorbSubject, disownSubject } = useWritingStore.getState();

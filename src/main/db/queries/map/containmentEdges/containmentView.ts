@@ -30,7 +30,7 @@ const kindOf = (stored: string): ContainedKind => (isOneOf(MEMBER_KINDS, stored)
 
 function assertedEdges(): Stated[] {
   const frameNames = new Map(listFrames().map(({ id, name }) => [id, name]));
-  const shown = (kind: string, ref: string): string => (kind === 'frame' ? (frameNames.get(ref) ?? ref) : ref);
+  const shownName = (kind: string, ref: string): string => (kind === 'frame' ? (frameNames.get(ref) ?? ref) : ref);
   return (
     getDatabase()
       .select()
@@ -41,9 +41,9 @@ function assertedEdges(): Stated[] {
       .filter((edge) => edge.childKind !== edge.parentKind || edge.childRef !== edge.parentRef)
       .map(({ childKind, childRef, parentKind, parentRef, relation, source, fromEventId, toEventId }) => ({
         childKind: kindOf(childKind),
-        childRef: shown(childKind, childRef),
+        childRef: shownName(childKind, childRef),
         parentKind: kindOf(parentKind),
-        parentRef: shown(parentKind, parentRef),
+        parentRef: shownName(parentKind, parentRef),
         relation,
         source,
         ...(fromEventId || toEventId ? { fromEventId, toEventId } : {}),
@@ -69,8 +69,8 @@ const READERS: Record<ContainmentOrigin, () => Stated[]> = {
       .map(({ fromRef, toRef }) => ({ childRef: fromRef, parentRef: toRef })),
 };
 
-const byRefs = (order: (one: string, other: string) => number) => (one: Stated, other: Stated) =>
-  order(one.childRef, other.childRef) || order(one.parentRef, other.parentRef);
+const byRefs = (order: (a: string, b: string) => number) => (a: Stated, b: Stated) =>
+  order(a.childRef, b.childRef) || order(a.parentRef, b.parentRef);
 
 const statedBy = (origin: ContainmentOrigin): ShownContainment[] =>
   READERS[origin]()

@@ -37,10 +37,10 @@ export const getFrame = (id: string): MapFrame | null => frameWithId(getDatabase
 
 export const parentChainOf = (frameId: string): MapFrame[] => chainOf(frameId, getFrame);
 
-function wholeRow({ id, name, frameKind, ...given }: FrameInput) {
+function wholeRow({ id, name, frameKind, ...placement }: FrameInput) {
   assertFrameKind(frameKind);
-  const { parentFrameId = null, rootLat = null, rootLon = null } = given;
-  const { anchorTx = 0, anchorTy = 0, anchorScale = 1, anchorRotationDeg = 0 } = given;
+  const { parentFrameId = null, rootLat = null, rootLon = null } = placement;
+  const { anchorTx = 0, anchorTy = 0, anchorScale = 1, anchorRotationDeg = 0 } = placement;
   return {
     id,
     name,

@@ -28,7 +28,7 @@ const NAMING_SITES = [...SITES, ...CARRIED_SITES].flatMap((site) => {
 });
 
 function listNamesInUse(besidesFrame: string): Set<string> {
-  const stored = NAMING_SITES.flatMap(({ table, column, where }) =>
+  const namesInTables = NAMING_SITES.flatMap(({ table, column, where }) =>
     tableColumns(table).includes(column) ? valuesOf(table, column, where).map(String) : [],
   );
   const onMaps = [
@@ -36,7 +36,7 @@ function listNamesInUse(besidesFrame: string): Set<string> {
     ...listRelations().flatMap(({ fromRef, toRef }) => [fromRef, toRef]),
     ...listTraversalEdges('location').flatMap(({ refA, refB }) => [refA, refB]),
   ];
-  return new Set([...stored, ...onMaps].map(norm));
+  return new Set([...namesInTables, ...onMaps].map(norm));
 }
 
 /**

@@ -32,14 +32,14 @@ const addFeature = preparedInsert(features, [
 export type GivenFeature = Omit<TerrainFeatureInput, 'coordinates'> & { coordinates: unknown[] | string };
 
 /** An id that any frame has already fails it all, and the frame keeps what it had. */
-function replaceFeatures(frameId: string, among: SQL | undefined, given: readonly GivenFeature[]): void {
+function replaceFeatures(frameId: string, among: SQL | undefined, inputs: readonly GivenFeature[]): void {
   const updatedAt = new Date().toISOString();
   inTransaction(() => {
     getDatabase()
       .delete(features)
       .where(and(eq(features.frameId, frameId), among))
       .run();
-    for (const { id = randomUUID(), name = null, source = 'manual', coordinates, properties, ...feature } of given) {
+    for (const { id = randomUUID(), name = null, source = 'manual', coordinates, properties, ...feature } of inputs) {
       addFeature({
         ...feature,
         id,
@@ -54,8 +54,8 @@ function replaceFeatures(frameId: string, among: SQL | undefined, given: readonl
   });
 }
 
-export const setTerrainFeatures = (frameId: string, given: readonly TerrainFeatureInput[]): void =>
-  replaceFeatures(frameId, undefined, given);
+export const setTerrainFeatures = (frameId: string, inputs: readonly TerrainFeatureInput[]): void =>
+  replaceFeatures(frameId, undefined, inputs);
 
 /** Some of the features of one source: those of the kinds, and those whose ids begin so. */
 export interface FeatureSelection {
@@ -76,6 +76,6 @@ export const countTerrainFeatures = (frameId: string, source: string, selection?
 export const replaceTerrainFeaturesBySource = (
   frameId: string,
   source: string,
-  given: readonly GivenFeature[],
+  inputs: readonly GivenFeature[],
   selection?: FeatureSelection,
-): void => replaceFeatures(frameId, ofSource(source, selection), given);
+): void => replaceFeatures(frameId, ofSource(source, selection), inputs);

@@ -54,15 +54,15 @@ export function upsertVesselWaypoint(
   const reason = refusalOf(input);
   if (reason) return { ok: false, reason };
   const { id = randomUUID(), frameId, eventId, placeId, note = '' } = input;
-  const said = { placeId, passedFrom: null, note, updatedAt: new Date().toISOString() };
-  const stored = insertedRow(
+  const values = { placeId, passedFrom: null, note, updatedAt: new Date().toISOString() };
+  const row = insertedRow(
     getDatabase()
       .insert(waypoints)
-      .values({ id, frameId, eventId, ...said })
-      .onConflictDoUpdate({ target: [waypoints.frameId, waypoints.eventId], set: said })
+      .values({ id, frameId, eventId, ...values })
+      .onConflictDoUpdate({ target: [waypoints.frameId, waypoints.eventId], set: values })
       .returning(),
   );
-  const [waypoint] = inStoryOrder(eq(waypoints.id, stored.id));
+  const [waypoint] = inStoryOrder(eq(waypoints.id, row.id));
   return waypoint
     ? { ok: true, waypoint }
     : { ok: false, reason: 'The waypoint was written but could not be read back.' };

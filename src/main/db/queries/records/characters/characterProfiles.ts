@@ -17,7 +17,7 @@ export const {
 } = recordStore<CharacterProfile>()({
   table: schema.characterProfiles,
   fields: { ...cataloguedFields(CHARACTER_FIELDS, LENIENT), gender: token, pronouns: token },
-  shown: ['inCanon', 'canonSetAt', 'canonSetBy', 'createdAt', 'updatedAt'],
+  readOnly: ['inCanon', 'canonSetAt', 'canonSetBy', 'createdAt', 'updatedAt'],
 });
 
 const { name, aliases } = schema.characterProfiles;

@@ -23,18 +23,18 @@ export function characterNameReader(): NameReader {
     listAliasedCharacters().flatMap(({ name, aliases }) => aliases.map((alias) => ({ name, alias: alias.trim() }))),
     ({ alias }) => alias,
   );
-  return (called) => {
-    const [bearer, another] = names.has(called) ? [] : new Set(bearers.get(called)?.map(({ name }) => name));
-    return bearer === undefined || another !== undefined ? called : bearer;
+  return (usedName) => {
+    const [bearer, another] = names.has(usedName) ? [] : new Set(bearers.get(usedName)?.map(({ name }) => name));
+    return bearer === undefined || another !== undefined ? usedName : bearer;
   };
 }
 
 /** How closely a typed text means a stored name, if at all. */
-function classifyNameMatch(typed: string, stored: string): NameMatch | null {
-  if (typed === stored) return 'exact';
-  const [asked, held] = [normalizeName(typed), normalizeName(stored)];
-  if (asked === '' || !held.includes(asked)) return null;
-  return asked === held ? 'normalized' : 'partial';
+function classifyNameMatch(typedName: string, storedName: string): NameMatch | null {
+  if (typedName === storedName) return 'exact';
+  const [typedForm, storedForm] = [normalizeName(typedName), normalizeName(storedName)];
+  if (typedForm === '' || !storedForm.includes(typedForm)) return null;
+  return typedForm === storedForm ? 'normalized' : 'partial';
 }
 
 const closeness = (match: NameMatch): number => NAME_MATCHES.indexOf(match);

@@ -19,21 +19,21 @@ export function upsertCharacterRelationship(
   from: string,
   to: string,
   type: string,
-  given: Given<TieDetails> = {},
+  details: Given<TieDetails> = {},
 ): void {
-  const said = {
+  const values = {
     ...Object.fromEntries(
-      RELATIONSHIP_PROP_COLS.filter((detail) => given[detail] !== undefined).map((detail) => [
+      RELATIONSHIP_PROP_COLS.filter((detail) => details[detail] !== undefined).map((detail) => [
         detail,
-        serializeFieldValue(given[detail]),
+        serializeFieldValue(details[detail]),
       ]),
     ),
     updatedAt: new Date().toISOString(),
   };
   getDatabase()
     .insert(characterRelationships)
-    .values({ fromRef: from, toRef: to, relType: type, ...said })
-    .onConflictDoUpdate({ target: [fromRef, toRef, relType], set: said })
+    .values({ fromRef: from, toRef: to, relType: type, ...values })
+    .onConflictDoUpdate({ target: [fromRef, toRef, relType], set: values })
     .run();
 }
 

@@ -9,14 +9,14 @@ const { charRef, skillName, level } = characterSkills;
 
 /** Without a level, a skill that the character has keeps its own. */
 export function upsertCharacterSkill(character: string, skill: string, givenLevel?: unknown): void {
-  const said = {
+  const values = {
     ...(givenLevel === undefined ? {} : { level: serializeFieldValue(givenLevel) }),
     updatedAt: new Date().toISOString(),
   };
   getDatabase()
     .insert(characterSkills)
-    .values({ charRef: character, skillName: skill, ...said })
-    .onConflictDoUpdate({ target: [charRef, skillName], set: said })
+    .values({ charRef: character, skillName: skill, ...values })
+    .onConflictDoUpdate({ target: [charRef, skillName], set: values })
     .run();
 }
 

@@ -17,11 +17,11 @@ const isPair = (table: typeof links | typeof rulings, axis: string, refA: string
   and(eq(table.kind, axis), eq(table.refA, refA), eq(table.refB, refB));
 
 export function upsertVariantLink(axis: string, refA: string, refB: string, linkedBy: string): void {
-  const now = { updatedAt: new Date().toISOString() };
+  const stamp = { updatedAt: new Date().toISOString() };
   getDatabase()
     .insert(links)
-    .values({ kind: axis, refA, refB, linkedBy, ...now })
-    .onConflictDoUpdate({ target: [links.kind, links.refA, links.refB], set: now })
+    .values({ kind: axis, refA, refB, linkedBy, ...stamp })
+    .onConflictDoUpdate({ target: [links.kind, links.refA, links.refB], set: stamp })
     .run();
 }
 
@@ -65,11 +65,11 @@ export function upsertVariantRuling(
   reason: string,
   ruledBy: string,
 ): void {
-  const said = { ruling, reason, ruledBy, updatedAt: new Date().toISOString() };
+  const values = { ruling, reason, ruledBy, updatedAt: new Date().toISOString() };
   getDatabase()
     .insert(rulings)
-    .values({ kind: axis, refA, refB, ...said })
-    .onConflictDoUpdate({ target: [rulings.kind, rulings.refA, rulings.refB], set: said })
+    .values({ kind: axis, refA, refB, ...values })
+    .onConflictDoUpdate({ target: [rulings.kind, rulings.refA, rulings.refB], set: values })
     .run();
 }
 

@@ -7,8 +7,8 @@ import { getDatabase, schema } from '../../../database';
 const { variantMints } = schema;
 
 /** The versions that a mint made or found. What names no record is left out. */
-const parseMinted = (stored: unknown): MintedEntry[] =>
-  decodeList(stored)
+const parseMinted = (json: unknown): MintedEntry[] =>
+  decodeList(json)
     .map((entry) => {
       const { kind, ref, sourceRef } = Object(entry) as Partial<MintedEntry>;
       return {
@@ -25,7 +25,7 @@ const parseMinted = (stored: unknown): MintedEntry[] =>
  */
 export function upsertMint(mint: Omit<VariantMint, 'createdAt' | 'updatedAt'>): void {
   const { minted, variantEventId, inCanon, canonWhy, label, ...act } = mint;
-  const made = {
+  const values = {
     variantEventId,
     mintedJson: JSON.stringify(minted.map(({ kind, ref, sourceRef }) => ({ kind, ref, sourceRef }))),
     inCanon,
@@ -35,8 +35,8 @@ export function upsertMint(mint: Omit<VariantMint, 'createdAt' | 'updatedAt'>): 
   };
   getDatabase()
     .insert(variantMints)
-    .values({ ...act, ...made })
-    .onConflictDoUpdate({ target: variantMints.sourceEventId, set: made })
+    .values({ ...act, ...values })
+    .onConflictDoUpdate({ target: variantMints.sourceEventId, set: values })
     .run();
 }
 

@@ -6,22 +6,22 @@ const { entityVariantReasons: reasons } = schema;
 
 /** Keeps the author's sentence as it was written. It belongs to the version, whatever it is linked to. */
 export function setVariantReason(axis: string, ref: string, reason: string, recordedBy: string): void {
-  const said = { reason, recordedBy, updatedAt: new Date().toISOString() };
+  const values = { reason, recordedBy, updatedAt: new Date().toISOString() };
   getDatabase()
     .insert(reasons)
-    .values({ kind: axis, ref, ...said })
-    .onConflictDoUpdate({ target: [reasons.kind, reasons.ref], set: said })
+    .values({ kind: axis, ref, ...values })
+    .onConflictDoUpdate({ target: [reasons.kind, reasons.ref], set: values })
     .run();
 }
 
 export function getVariantReasons(axis: string, refs: readonly string[]): Map<string, VariantReason> {
   if (refs.length === 0) return new Map();
-  const found = getDatabase()
+  const rows = getDatabase()
     .select()
     .from(reasons)
     .where(and(eq(reasons.kind, axis), inArray(reasons.ref, [...refs])))
     .all();
-  return new Map(found.map(({ ref, reason, recordedBy, updatedAt }) => [ref, { reason, recordedBy, updatedAt }]));
+  return new Map(rows.map(({ ref, reason, recordedBy, updatedAt }) => [ref, { reason, recordedBy, updatedAt }]));
 }
 
 export const getVariantReason = (axis: string, ref: string): VariantReason | null =>
