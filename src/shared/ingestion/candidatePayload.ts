@@ -1,6 +1,6 @@
 import { isRecord, messageOf } from '../common/unknownValues';
 import { typeInWords } from '../records/kinship';
-import type { IngestionCandidate, OpenCandidate, PlacedEntry } from '../types/ingestion/candidate';
+import type { OpenCandidate, PlacedEntry } from '../types/ingestion/candidate';
 
 /** One thing that a candidate says, with all that the reading gave for it. */
 export interface CandidateClaim {
