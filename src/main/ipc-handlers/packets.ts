@@ -1,6 +1,7 @@
 import { currentDatabasePath } from '../db/database';
 import { writeWhole } from '../files/writeWhole';
 import { resolveBookContext } from '../services/ingestion/bookIdentity';
+import { promoteAgainIn } from '../services/ingestion/tasks/promotionTask';
 import { getHandlerContext, handle, runPinnedToSeries } from './frame';
 
 /** It brings the providers' clients along, which start-up shouldn't wait for. */
@@ -28,7 +29,10 @@ export function registerPacketChannels(): void {
   handle('packet:text', textOf);
   handle('packet:accept', (documentId, index, pasted, answers, model, size, isConfirmed) =>
     pinned((door) =>
-      door.acceptPacketAnswer({ ...answers, documentId, index, pasted, isConfirmed, ...sizing(model, size) }),
+      door.acceptPacketAnswer({
+        ...{ ...answers, documentId, index, pasted, isConfirmed, ...sizing(model, size) },
+        promoteAgain: promoteAgainIn(getHandlerContext().graphClient),
+      }),
     ),
   );
 

@@ -16,7 +16,7 @@ import { UNFILTERED } from '../../../src/shared/types/ingestion/candidate';
 import type { FunnelSummary } from '../../../src/shared/types/ingestion/reading';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
-import { isTriage, madeUpBook, readPassage } from './passageReader';
+import { findPeople, isTriage, madeUpBook, readPassage } from './passageReader';
 import {
   approveAll,
   book,
@@ -102,6 +102,30 @@ test('what she promotes while a reading waits is in the bible once, and nothing 
     expect(listCharacterNames()).toHaveLength(PEOPLE);
   }
 });
+
+test.each(['a model', 'an AI of her own'])(
+  'what she has promoted is quoted from the next draft once %s has read that, and nothing of it waits for her',
+  async (reader) => {
+    await read();
+    await approveAll();
+    await ask(NOW, 'ingestion:promote');
+    const text = madeUpBook().replace(/\w+ worked/g, 'That year $&');
+    const draft = fileWith('salt.md', text);
+    const findWorkers = (question: Question) => findPeople(question, /That year (\w+) worked as a (\w+) in town\./g);
+    if (reader === 'a model') {
+      answerPassages(findWorkers);
+      await read(draft);
+    } else {
+      const { documentId } = await ask(NOW, 'packet:prepare', draft, 'author', 'My app', 8000);
+      const answer = JSON.stringify({ P1: findWorkers({ user: text } as Question).json });
+      await ask(NOW, 'packet:accept', documentId, 1, answer, { hand: 'author' }, 'My app', 8000, true);
+    }
+    const { awaitingPromotion, counts } = await ask(NOW, 'ingestion:listCandidates');
+    expect([awaitingPromotion, counts.approved]).toEqual([0, 2 * PEOPLE]);
+    const facts = listCharacterNames().flatMap((name) => listFactsForSubject('character', name));
+    expect(facts.filter(({ evidence }) => evidence.at(-1)?.quote.startsWith('That year'))).toHaveLength(PEOPLE);
+  },
+);
 
 test('whom she has ruled on counts once however often a text is read, and she can still change her mind', async () => {
   await read();

@@ -26,6 +26,7 @@ import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
 import { intakeAndChunk } from '../intake/intakeAndChunk';
 import { buildReadingSteer } from '../priors/readingSteer';
 import { readHistoryForApp } from '../readHistory';
+import type { PromoteAgain } from '../reading/extraction';
 import { storeFindings } from '../reading/storeFindings';
 import { storedTextSource } from '../storedTexts';
 import {
@@ -59,6 +60,7 @@ type PastedAnswer = PacketRequest &
     pasted: string;
     /** The author has been asked whether it belongs to this text. */
     isConfirmed?: boolean;
+    promoteAgain?: PromoteAgain;
   };
 
 const LOCAL_MODEL_TAG = /^[\w.-]+(?::[\w.-]+)?$/;
@@ -190,8 +192,9 @@ async function recordReading(answer: PastedAnswer, plan: Plan, extractions: Chun
   try {
     recordModelUsed(runId, model);
     const findReplaced = () => findPending(answered, { models: [model] });
-    const { merged, withdrawn } = await storeFindings({ documentId, extractions, runId }, { findReplaced, finish });
-    return { runId, candidatesCreated: merged, replaced: withdrawn };
+    const stored = await storeFindings({ documentId, extractions, runId }, { findReplaced, finish });
+    await answer.promoteAgain?.(stored.renewed);
+    return { runId, candidatesCreated: stored.merged, replaced: stored.withdrawn };
   } catch (failure) {
     finishRun(runId, 'failed', failureMessage(failure));
     throw failure;

@@ -73,7 +73,10 @@ export interface ExtractionOptions extends LaneProgress {
   runId?: string;
   /** Called once something has been read, and before the author can see any of it. */
   onRead?(): Promise<void>;
+  /** Promotes what she has approved before and this reading has found in other words. Without it, her next promotion does. */
+  promoteAgain?: PromoteAgain;
 }
+export type PromoteAgain = (candidateIds: readonly string[]) => Promise<unknown>;
 
 const wasRead = ({ failed, unreadable, declined }: ChunkExtraction): boolean => !failed && !unreadable && !declined;
 /** Of an answer that broke off the findings count, but its chunk is still to be read. */
@@ -409,6 +412,7 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
   const stored = await replaceReading(documentId, known, bestOfEach([...known.replayed, ...all]), options);
   const { sourcedCount, merged, ruledBefore, mergedCount, fieldsUnioned, valueConflicts, byType } = stored;
   creditReplayedModels(documentId, known, options);
+  await options.promoteAgain?.(stored.renewed);
   // What a draft tells as before is in the bible already, and no promotion follows that would look after the search.
   if (listEarlierDrafts(documentId).length > 0) await checkSearch();
   return {

@@ -88,15 +88,16 @@ interface Storing {
   finish(): number | undefined;
 }
 
-/** The answer puts the new findings in the place of those that wait, and says how many these were. */
+/** The answer puts the new findings in the place of those that wait. It says how many these were, and what is to be promoted again. */
 function* readyExchange(
   { parts }: Judged,
   { documentId, runId }: Findings,
   findReplaced: Storing['findReplaced'],
-): Steps<() => number> {
+): Steps<() => { withdrawn: number; renewed: string[] }> {
   const waiting = waitingIds(documentId);
   const replaced = yield* findReplaced(waiting);
   const candidates = new Map<string, CandidateInput>();
+  const renewed: string[] = [];
   // What is no question is stored all the same: a candidate shows that its passage was read.
   for (const { item, ruling } of parts) {
     const { chunkId: sourceChunkId, fields: fieldProvenance, ...told } = item;
@@ -104,13 +105,14 @@ function* readyExchange(
     // Of two that stand for the same, the first has the id.
     const id = replaced.get(earlierId) === null && !candidates.has(earlierId) ? earlierId : randomUUID();
     candidates.set(id, { ...told, documentId, runId, sourceChunkId, fieldProvenance, ...ruling });
+    if (ruling?.isRenewal && !ruling.promotedAt) renewed.push(id);
     yield;
   }
   const store = yield* readyCandidates(candidates);
   return () => {
     const withdrawn = withdraw(replaced);
     store();
-    return withdrawn;
+    return { withdrawn, renewed };
   };
 }
 
@@ -129,11 +131,11 @@ export async function storeFindings(findings: Findings, { findReplaced, finish }
       takeOverWaiting(documentId);
       const putCorrectionsBack = holdCorrections(documentId);
       const exchangeNow = isAsPlanned() ? exchange : finishAtOnce(readyExchange(judged, findings, findReplaced));
-      const withdrawn = exchangeNow();
+      const exchanged = exchangeNow();
       const replaced = judged.parts.flatMap(({ ruling }) => ruling?.replaces ?? []);
       if (replaced.length > 0) updateCandidateStatusBulk(replaced, 'superseded');
       putCorrectionsBack(runId);
-      return { ...judged.summary, withdrawn, merged: finish() ?? judged.summary.merged };
+      return { ...judged.summary, ...exchanged, merged: finish() ?? judged.summary.merged };
     },
   );
   if (wasHeld) await settleWaiting();

@@ -20,6 +20,7 @@ import { resolveBookContext } from '../bookIdentity';
 import { settleWaiting } from '../earlierFindings/settleWaiting';
 import { tellOfNewcomers } from '../parting/undoneRenames';
 import { promotePreflight, runPromotion } from '../promotion';
+import type { PromoteAgain } from '../reading/extraction';
 import type { RunContext } from './runContext';
 
 const log = createLogger('IPC');
@@ -79,13 +80,25 @@ async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Prom
   }
 }
 
+function inTurn<T>(promote: () => Promise<T>): Promise<T> {
+  const series = currentDatabasePath();
+  const queue = queues.get(series) ?? createSerialQueue();
+  queues.set(series, queue);
+  return queue(promote);
+}
+
 /** Asked for while the series is being promoted, it waits, and then takes what has been approved since. */
 export function promoteApproved(
   { graph, pinned }: Omit<RunContext, 'asks'>,
   only?: readonly string[],
 ): Promise<PromotionSummary> {
-  const series = currentDatabasePath();
-  const inTurn = queues.get(series) ?? createSerialQueue();
-  queues.set(series, inTurn);
   return pinned(() => inTurn(() => promoteAsTask(graph, only)));
 }
+
+/** For a reading, of which this is the last step: what the author has approved before is no task of hers. */
+export const promoteAgainIn =
+  (graph: GraphClient): PromoteAgain =>
+  async (ids) => {
+    if (ids.length > 0)
+      await inTurn(() => promotedWrite((onPromoted) => runPromotion(graph, undefined, onPromoted, ids)));
+  };

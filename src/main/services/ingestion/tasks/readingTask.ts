@@ -18,6 +18,7 @@ import { recordedIngestRun } from '../reading/funnel';
 import { readerModelsOf } from '../reuse';
 import { storedTextSource } from '../storedTexts';
 import { fetchLateAnswers, withLateAnswers } from './lateAnswers';
+import { promoteAgainIn } from './promotionTask';
 import { readingProgress } from './readingProgress';
 import type { RunContext } from './runContext';
 import { textKey } from './workKeys';
@@ -123,7 +124,7 @@ async function startReading(
 }
 
 async function authoriseAndRead(
-  { asks, pinned }: RunContext,
+  { asks, graph, pinned }: RunContext,
   { kind, source, book, counted }: { kind: SourceKind; source: Source; book: BookContext; counted: Counted },
   options: ReadingOptions,
 ): Promise<Reading> {
@@ -143,7 +144,11 @@ async function authoriseAndRead(
     const read = () =>
       recordedIngestRun(
         { task: started.task, provider, hand, materialKind, disposition },
-        { ...source, book, nonCanonical, materialKind, who, force, readerModels: readerModelsOf(tiers) },
+        {
+          ...{ ...source, book, nonCanonical, materialKind, who, force },
+          readerModels: readerModelsOf(tiers),
+          promoteAgain: promoteAgainIn(graph),
+        },
         engines,
         readingProgress({ ...started, report: throttledReport(started.report) }),
       );

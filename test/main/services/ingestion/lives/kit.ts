@@ -16,6 +16,7 @@ import { EDGE_KEYS } from '../../../../../src/main/services/ingestion/findings/r
 import { dispositionForHand } from '../../../../../src/main/services/ingestion/ingestDisposition';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import { runIngestionFunnel } from '../../../../../src/main/services/ingestion/reading/funnel';
+import { promoteAgainIn } from '../../../../../src/main/services/ingestion/tasks/promotionTask';
 import { asList } from '../../../../../src/shared/common/unknownValues';
 import { isPendingCitation } from '../../../../../src/shared/facts/evidence';
 import type { PromotionSummary } from '../../../../../src/shared/types/ingestion/promotion';
@@ -209,7 +210,10 @@ export const evening =
       ...(hand === 'ai' && { who: { who: 'llm' as const, whoName: model } }),
     };
     await runIngestionFunnel(
-      { ...input, readerModels: [model], nonCanonical: hand === 'variant' },
+      {
+        ...{ ...input, readerModels: [model], nonCanonical: hand === 'variant' },
+        promoteAgain: promoteAgainIn(series.graph),
+      },
       { classifier: worthyClassifier(), extractor },
     );
     finishRun(runId, 'done');

@@ -39,7 +39,7 @@ async function finishWork(taskId: string, graph: GraphClient): Promise<void> {
   if (!purpose) return;
   if (purpose.lane === 'consolidation') return finishConsolidation(taskId, batches);
   if (purpose.lane === 'inference') return finishInference(taskId, batches, graph);
-  return finishReading(taskId, batches, purpose.documentId);
+  return finishReading(taskId, batches, purpose.documentId, graph);
 }
 
 /** Work may end while a service goes on with its batch, as when a key is refused. It is then waited for as after a restart. */

@@ -7,6 +7,7 @@ import { getChunk } from '../../../../db/queries/ingestion/ingestionChunks';
 import { resumeRun } from '../../../../db/queries/ingestion/ingestionRuns';
 import { deleteSentBatch, type SentBatch } from '../../../../db/queries/ingestion/sentBatches';
 import type { LaneProgress } from '../../../ai/laneProgress';
+import type { GraphClient } from '../../../graph/GraphClient';
 import { type BatchAnswer, READ_ANSWER } from '../../../lanes/batchRequest';
 import { betterOf, READ_EXTRACTION, shouldEscalate } from '../../../lanes/extraction';
 import { coerceTriageVerdict } from '../../../lanes/triageClassifier';
@@ -19,6 +20,7 @@ import { mostFrequentFailure, putAside, runExtraction } from '../../reading/extr
 import { conclude, recordEnd } from '../../reading/funnel';
 import { readBanked } from '../../reading/readingPlan';
 import { storeVerdict } from '../../reading/triage';
+import { promoteAgainIn } from '../promotionTask';
 import { readingProgress } from '../readingProgress';
 import { fetchLate, takeEach } from './fetchLate';
 
@@ -66,7 +68,12 @@ async function takeAnswers(batch: SentBatch, progress: LaneProgress): Promise<Ch
 }
 
 /** Ends a reading that the application was closed on, with the answers that were asked for. No more are. */
-export async function finishReading(id: string, batches: readonly SentBatch[], documentId: string): Promise<void> {
+export async function finishReading(
+  id: string,
+  batches: readonly SentBatch[],
+  documentId: string,
+  graph: GraphClient,
+): Promise<void> {
   const book = resolveBookContext();
   const title = `Ingest ${getDocument(documentId)?.title ?? 'text'}`;
   const started = startTask({ id, kind: 'ingest', series: book.title, title, cancellable: true });
@@ -91,6 +98,7 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
       readerModels,
       wasForced,
       runId: id,
+      promoteAgain: promoteAgainIn(graph),
       async onRead() {
         chapters = await followText(documentId);
       },
