@@ -29,7 +29,7 @@ import { Loaded } from '../components/shared/status/Loaded';
 import { Note } from '../components/shared/status/Note';
 import { useRequest } from '../hooks/useRequest';
 
-/** Where readings begin, and where their findings wait for the author's ruling before they reach the bible. */
+/** Where readings begin, and where their candidates wait for the author's ruling before they reach the bible. */
 export function IngestionReviewPage() {
   const navigate = useNavigate();
   const banner = useBanner();
@@ -43,7 +43,7 @@ export function IngestionReviewPage() {
   const steps = useReadingSteps(banner);
   const { line } = banner;
   const namesLine = runs.promotionLine ?? runs.standingLine;
-  const unlinked = useUnlinkedSettings();
+  const unlinkedCount = useUnlinkedSettings();
 
   // The audit takes the place of the list. It stays while a finding is looked into, so that the way back costs no second run.
   const [audit, setAudit] = useState<'unopened' | 'open' | 'investigating' | 'closed'>('unopened');
@@ -77,7 +77,7 @@ export function IngestionReviewPage() {
               Back to the draft audit
             </Button>
           )}
-          {(line || namesLine || unlinked > 0) && (
+          {(line || namesLine || unlinkedCount > 0) && (
             <Callout tone={line?.tone ?? 'muted'} actions={<ChooseProviderAction message={line?.text} />}>
               <div className="flex flex-wrap gap-x-4 gap-y-1">
                 {line && (
@@ -94,9 +94,9 @@ export function IngestionReviewPage() {
                     </Button>
                   </Note>
                 )}
-                {unlinked > 0 && (
+                {unlinkedCount > 0 && (
                   <Note>
-                    {`${counted(unlinked, 'scene setting')} not linked to a place on the map yet. `}
+                    {`${counted(unlinkedCount, 'scene setting')} not linked to a place on the map yet. `}
                     <Button tone="link" onClick={() => navigate('/map')}>
                       Open the Globe
                     </Button>
@@ -143,10 +143,10 @@ function useUnlinkedSettings(): number {
 
 /** Of a text that is read only in part, nothing is listed yet, and whoever comes back to this page looks for it here. */
 function brokenOffLine(newestFirst: ListedRun[] | null): string | null {
-  const last = newestFirst?.find(({ kind }) => kind === 'ingest');
-  if (!last?.textTitle || last.isAwaited || last.state === 'running' || last.state === 'done') return null;
-  const wayOn = last.state === 'failed' ? (last.error ?? '') : READ_THE_REST;
-  return `“${last.textTitle}” was not read to its end. ${wayOn}`.trim();
+  const run = newestFirst?.find(({ kind }) => kind === 'ingest');
+  if (!run?.textTitle || run.isAwaited || run.state === 'running' || run.state === 'done') return null;
+  const wayOn = run.state === 'failed' ? (run.error ?? '') : READ_THE_REST;
+  return `“${run.textTitle}” was not read to its end. ${wayOn}`.trim();
 }
 
 function Candidates({
@@ -161,7 +161,7 @@ function Candidates({
   const runIndex = useMemo(() => buildRunIndex(pastRuns ?? []), [pastRuns]);
   const attributionOf = (runId: string | null) => resolveCandidateAttribution(runId, runIndex);
   const readings = useMemo(() => datedReadings(pastRuns ?? []), [pastRuns]);
-  const unfinished = brokenOffLine(pastRuns);
+  const unfinishedLine = brokenOffLine(pastRuns);
   const { selected } = review;
 
   function rule(event: KeyboardEvent): void {
@@ -189,7 +189,7 @@ function Candidates({
         >
           {listing.counts.all === 0 ? (
             <EmptyPage text="Nothing waits for review. Read a manuscript or your notes in, and what was found is listed here for you to rule on.">
-              {unfinished && <Note tone="warning">{unfinished}</Note>}
+              {unfinishedLine && <Note tone="warning">{unfinishedLine}</Note>}
               <Note>
                 “Ingest a file…” uses the AI chosen in Settings, and first shows what would be sent. “With your own AI”
                 needs no setup: you paste the text into an AI app that you already use, and its answers back. Nothing

@@ -32,17 +32,17 @@ export function claimsOf(
   candidate: Pick<OpenCandidate, 'candidateType' | 'title' | 'payload' | 'fieldProvenance'>,
 ): CandidateClaim[] {
   const { candidateType, title, payload, fieldProvenance } = candidate;
-  const given = fieldProvenance.filter((entry) => isRecord(entry) && (entry.quote || entry.reasoning));
+  const support = fieldProvenance.filter((entry) => isRecord(entry) && (entry.quote || entry.reasoning));
   // Many passages of a chapter may have led to the same words.
   const entries = [
-    ...new Map(given.map((one) => [`${one.field}\0${one.quote}\0${one.reasoning}\0${one.toldIn}`, one])).values(),
+    ...new Map(support.map((one) => [`${one.field}\0${one.quote}\0${one.reasoning}\0${one.toldIn}`, one])).values(),
   ];
   const fields = new Set([...Object.keys(payload), ...entries.map(({ field }) => field)]);
   const isTie = candidateType === 'relationship';
-  const told = isTie ? { ...payload, type: typeInWords(textOf(payload.type)) } : payload;
+  const values = isTie ? { ...payload, type: typeInWords(textOf(payload.type)) } : payload;
   return [...fields]
     .filter((field) => !ABOUT_ITS_MAKING.includes(field))
-    .map((field) => ({ field, value: textOf(told[field]), support: entries.filter((one) => one.field === field) }))
+    .map((field) => ({ field, value: textOf(values[field]), support: entries.filter((one) => one.field === field) }))
     .filter(({ value, support }) => support.length > 0 || (value !== '' && value !== title));
 }
 
@@ -75,14 +75,14 @@ function withoutBlanks(value: unknown): unknown {
 
 /** What she has changed in a form, in the payload that is stored by now: a draft may have been read since she opened it. */
 export function withChanges(
-  stored: Record<string, unknown>,
+  storedPayload: Record<string, unknown>,
   { opened, typed }: { opened: Record<string, unknown>; typed: Record<string, unknown> },
 ): Record<string, unknown> {
   const saidIn = (payload: Record<string, unknown>, field: string) => JSON.stringify(withoutBlanks(payload[field]));
-  const fields = [...new Set([...Object.keys(typed), ...Object.keys(stored)])];
-  const payload = fields.map((field) => {
+  const fields = [...new Set([...Object.keys(typed), ...Object.keys(storedPayload)])];
+  const entries = fields.map((field) => {
     const isChanged = saidIn(typed, field) !== saidIn(opened, field);
-    return [field, isChanged ? withoutBlanks(typed[field]) : stored[field]] as const;
+    return [field, isChanged ? withoutBlanks(typed[field]) : storedPayload[field]] as const;
   });
-  return Object.fromEntries(payload.filter(([, value]) => value !== undefined));
+  return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
 }

@@ -17,7 +17,7 @@ function changesOf(spine: PersistedSpine, chaptersDetected: number): string[] {
   const isFirst = chaptersUpdated + chaptersSkippedAuthored === 0 && news.new.length === chaptersDetected;
   const hasOnlyNew = isFirst && news.filled.length === 0;
   // Several may have one title.
-  const added = news.filled.reduce((rest, title) => rest.toSpliced(rest.indexOf(title), 1), news.new);
+  const newTitles = news.filled.reduce((rest, title) => rest.toSpliced(rest.indexOf(title), 1), news.new);
   if (isFirst && bookCreated) return [`“${bookTitle}” is a new book, with ${counted(chaptersDetected, 'chapter')}.`];
   return [
     hasOnlyNew && `“${bookTitle}” has ${counted(news.new.length, 'new chapter')}.`,
@@ -25,7 +25,7 @@ function changesOf(spine: PersistedSpine, chaptersDetected: number): string[] {
       `“${bookTitle}” shows this draft now${news.leftOut.length + news.beside.length > 0 ? ', but for what was written here' : ''}.`,
     joinedBooks.length > 0 && `Parts of the same novel, and now in this book: ${listTitles(joinedBooks)}.`,
     news.filled.length > 0 && `Planned or begun here, and now as in the text: ${listTitles(news.filled)}.`,
-    !hasOnlyNew && added.length > 0 && `New in the book: ${listTitles(added)}.`,
+    !hasOnlyNew && newTitles.length > 0 && `New in the book: ${listTitles(newTitles)}.`,
     news.cut.length > 0 && `Cut, and kept beside the book, from where you can put it back: ${listTitles(news.cut)}.`,
     news.joined.length > 0 && `Part of another chapter now, as in the text: ${listTitles(news.joined)}.`,
     news.stillNamed > 0 &&

@@ -27,9 +27,9 @@ export const isTableDelimiterLine = (line: string): boolean =>
 
 /** Null when the text doesn't open with a table. */
 export function parseGfmTable(markdown: string): GfmTable | null {
-  const [header = '', delimiter = '', ...rest] = markdown.split('\n').filter((line) => line.trim() !== '');
+  const [header = '', delimiter = '', ...lines] = markdown.split('\n').filter((line) => line.trim() !== '');
   if (!isTableRowLine(header) || !isTableDelimiterLine(delimiter)) return null;
-  return { header: cellsOf(header), rows: rest.filter(isTableRowLine).map(cellsOf) };
+  return { header: cellsOf(header), rows: lines.filter(isTableRowLine).map(cellsOf) };
 }
 
 const writeCell = (cell: string): string =>

@@ -20,9 +20,9 @@ const ROUTE_WORDS: Record<ReadRoute, string> = {
   pasted: 'pasted from your own AI',
 };
 
-function dateOf(stored: string): string {
-  const date = parseStoredTime(stored);
-  return Number.isNaN(date.getTime()) ? stored : date.toLocaleDateString();
+function dateOf(storedTime: string): string {
+  const date = parseStoredTime(storedTime);
+  return Number.isNaN(date.getTime()) ? storedTime : date.toLocaleDateString();
 }
 
 export function lineText({ model, route, reads, lastAt, passages, thisSeries, series }: ReadHistoryLine): string {
@@ -44,11 +44,11 @@ const modelKey = (model: string): string => model.trim().toLowerCase();
 export function repeatWarning({ repeats, chosen }: ReadHistory, shelves: ShelfHistory | null): string | null {
   const chosenKeys = new Set(chosen.map(modelKey));
   const onShelves = (shelves?.repeats ?? []).flatMap(({ models }) => models.filter((m) => chosenKeys.has(modelKey(m))));
-  const named = [...repeats.map(({ model }) => model), ...onShelves];
-  const models = named.filter((model, at) => named.findIndex((other) => modelKey(other) === modelKey(model)) === at);
+  const names = [...repeats.map(({ model }) => model), ...onShelves];
+  const models = names.filter((model, at) => names.findIndex((other) => modelKey(other) === modelKey(model)) === at);
   if (models.length === 0) return null;
-  const only = named.length === 1 ? repeats[0] : undefined;
-  const when = only ? ` (last on ${dateOf(only.lastAt)})` : '';
+  const onlyRepeat = names.length === 1 ? repeats[0] : undefined;
+  const when = onlyRepeat ? ` (last on ${dateOf(onlyRepeat.lastAt)})` : '';
   const costs = repeats.some(({ route }) => route === 'local') ? '' : 'costs again, and ';
   return `${models.join(', ')} ${models.length === 1 ? 'has' : 'have'} already read this work${when}. Reading it again ${costs}may not give the same results. You can still go ahead.`;
 }
@@ -56,8 +56,8 @@ export function repeatWarning({ repeats, chosen }: ReadHistory, shelves: ShelfHi
 export const unreadSeriesLine = ({ unread }: ReadHistory): string =>
   `Not checked: ${unread.map(({ series, reason }) => `“${series}” (${reason})`).join('; ')}.`;
 
-export const uncheckedShelvesNote = (followed: number): string =>
-  `Not checked yet: ${followed === 1 ? 'the shelf you follow' : `the ${followed} shelves you follow`} may hold a read of this text.`;
+export const uncheckedShelvesNote = (shelfCount: number): string =>
+  `Not checked yet: ${shelfCount === 1 ? 'the shelf you follow' : `the ${shelfCount} shelves you follow`} may hold a read of this text.`;
 
 export const nothingOnShelvesLine = ({ unread, checked }: ShelfHistory): string =>
   unread.length === checked
@@ -70,7 +70,7 @@ export const unreadShelvesLine = ({ unread }: ShelfHistory): string =>
 export const STORED_TEXT_SORTS = { newest: 'Newest first', name: 'Name', longest: 'Longest' };
 export type StoredTextSort = keyof typeof STORED_TEXT_SORTS;
 
-export const STORED_TEXT_ORDERS: Record<StoredTextSort, (one: StoredText, other: StoredText) => number> = {
+export const STORED_TEXT_ORDERS: Record<StoredTextSort, (a: StoredText, b: StoredText) => number> = {
   newest: (one, other) => byCodeUnits(other.addedAt, one.addedAt),
   name: (one, other) => inNameOrder(one.title, other.title),
   longest: (one, other) => other.words - one.words,

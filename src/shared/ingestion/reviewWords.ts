@@ -74,15 +74,15 @@ export function readingLines(attribution: CandidateAttribution): { label: string
 }
 
 /** What a run did to the names that are still to sort out. */
-export function identityDelta(before: TriageCounts | null, after: TriageCounts | null): string {
-  if (!after) return 'Identity counts unavailable — the count channel did not answer.';
-  const standing = `${counted(after.character, 'character')} and ${counted(after.location, 'place')} still to sort out.`;
-  if (!before) return `Names to sort out: ${standing}`;
+export function identityDelta(countsBefore: TriageCounts | null, countsAfter: TriageCounts | null): string {
+  if (!countsAfter) return 'Identity counts unavailable — the count channel did not answer.';
+  const standing = `${counted(countsAfter.character, 'character')} and ${counted(countsAfter.location, 'place')} still to sort out.`;
+  if (!countsBefore) return `Names to sort out: ${standing}`;
   const change = (by: number, noun: string) =>
     by === 0 ? [] : [`${counted(Math.abs(by), noun)} ${by > 0 ? 'more' : 'fewer'} than before the run`];
   const changes = [
-    ...change(after.character - before.character, 'character'),
-    ...change(after.location - before.location, 'place'),
+    ...change(countsAfter.character - countsBefore.character, 'character'),
+    ...change(countsAfter.location - countsBefore.location, 'place'),
   ];
   return changes.length === 0
     ? `This run changed nothing here — ${standing}`

@@ -65,10 +65,10 @@ export function readingSentence(summary: FunnelSummary): string {
 
 export function consolidationSentence(summary: ConsolidationSummary): string {
   const { clusters, eligible, consolidated, superseded, changedMeanwhile, unresolved } = summary;
-  const changed =
+  const changedClause =
     changedMeanwhile > 0 ? ` ${changedMeanwhile} more left alone, since an entry was changed meanwhile.` : '';
   const unanswered = unresolved > 0 ? ` ${unresolved} cluster(s) got no usable answer and stay as they were.` : '';
-  return `Consolidation: ${clusters} duplicate cluster(s) among ${eligible} pending entities → ${consolidated} consolidated candidate(s), ${superseded} member(s) superseded.${changed}${unanswered}`;
+  return `Consolidation: ${clusters} duplicate cluster(s) among ${eligible} pending entities → ${consolidated} consolidated candidate(s), ${superseded} member(s) superseded.${changedClause}${unanswered}`;
 }
 
 export const inferenceSentence = (result: InferenceResult): string =>
@@ -85,13 +85,13 @@ function spineClause(result: DocumentSpineResult): string {
   const book =
     bookOutcome === 'adopted' ? `book “${bookTitleBefore}” → “${bookTitle}”` : `book “${bookTitle}” ${bookOutcome}`;
   const rejections = Object.entries(rejected).flatMap(([why, count]) => (count > 0 ? `${why}:${count}` : []));
-  const rest = rejections.length > 0 ? ` · rejected ${rejections.join(' ')}` : '';
+  const rejectedClause = rejections.length > 0 ? ` · rejected ${rejections.join(' ')}` : '';
   const news = chapterNews(result).map((sentence) => ` · ${sentence}`);
-  return `“${documentTitle}”: ${chaptersDetected} chapter(s), ${confidence} confidence · ${book}${rest}${news.join('')}`;
+  return `“${documentTitle}”: ${chaptersDetected} chapter(s), ${confidence} confidence · ${book}${rejectedClause}${news.join('')}`;
 }
 
 export function chaptersSentence(summary: ChapterSpineSummary): string {
-  const scanned = `Chapters: scanned ${summary.documentsScanned} document(s) — ${summary.documentsWithSpine} with a spine, ${summary.documentsWithoutSpine} without.`;
-  const written = `Created ${summary.chaptersCreated} · updated ${summary.chaptersUpdated} · left alone (authored) ${summary.chaptersSkippedAuthored}.`;
-  return `${scanned} ${written} ${summary.results.map(spineClause).join(' | ')}`.trimEnd();
+  const documentCounts = `Chapters: scanned ${summary.documentsScanned} document(s) — ${summary.documentsWithSpine} with a spine, ${summary.documentsWithoutSpine} without.`;
+  const chapterCounts = `Created ${summary.chaptersCreated} · updated ${summary.chaptersUpdated} · left alone (authored) ${summary.chaptersSkippedAuthored}.`;
+  return `${documentCounts} ${chapterCounts} ${summary.results.map(spineClause).join(' | ')}`.trimEnd();
 }

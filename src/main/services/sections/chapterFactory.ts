@@ -6,8 +6,8 @@ import { nextNumberIn } from '../../db/queries/sections/spine';
 
 /** The series' first book; one called after the series when there is none. */
 export function ensureBook(seriesName: string): BookRecord {
-  const [first] = listBooks().sort((a, b) => a.number - b.number);
-  return first ?? createBook({ number: 1, title: seriesName.trim() || 'Book 1' });
+  const [firstBook] = listBooks().sort((a, b) => a.number - b.number);
+  return firstBook ?? createBook({ number: 1, title: seriesName.trim() || 'Book 1' });
 }
 
 export const createNextBook = (title: string): BookRecord =>
@@ -15,7 +15,7 @@ export const createNextBook = (title: string): BookRecord =>
 
 export function createNextChapter({ bookId, number, title, synopsis }: NextChapter, seriesName: string): ChapterRecord {
   return inTransaction(() => {
-    const book = bookId ?? ensureBook(seriesName).id;
-    return createChapter({ bookId: book, number: number ?? nextNumberIn(book), title, synopsis });
+    const targetBookId = bookId ?? ensureBook(seriesName).id;
+    return createChapter({ bookId: targetBookId, number: number ?? nextNumberIn(targetBookId), title, synopsis });
   });
 }

@@ -9,8 +9,8 @@ type SortKey = readonly (string | number)[];
 
 /** Families stand where their first chapter begins in the manuscript, those written here after them. */
 function rosterSortKey(row: OutlineRow, root: OutlineRow, depth: number): SortKey {
-  const written = root.charStart === null ? 1 : 0;
-  return [written, root.charStart ?? 0, root.createdAt, root.row, depth, row.createdAt, row.row];
+  const rank = root.charStart === null ? 1 : 0;
+  return [rank, root.charStart ?? 0, root.createdAt, root.row, depth, row.createdAt, row.row];
 }
 
 function compareRosterKeys(a: SortKey, b: SortKey): number {
@@ -27,8 +27,8 @@ export function listChapterRoster(bookId: string, arrangementId: string | null):
   const rows = outlineOf(bookId);
   if (rows.length === 0) return [];
   const byId = new Map(rows.map((row) => [row.id, row]));
-  const chosen = listArrangements(bookId).find((one) =>
-    arrangementId === null ? one.isWorking : one.id === arrangementId,
+  const chosen = listArrangements(bookId).find((arrangement) =>
+    arrangementId === null ? arrangement.isWorking : arrangement.id === arrangementId,
   );
   const positions = new Map(chosen?.slots.map((slot) => [slot.chapterId, slot.position]));
   return rows

@@ -65,12 +65,12 @@ export async function removeStrayFiles(
   const strays = new Map((await strayFiles(folder, dbPath)).map(({ path, bytes }) => [path, bytes]));
   const names: string[] = [];
   let bytes = 0;
-  for (const given of paths) {
-    const path = resolve(given);
-    if (!isInside(folder, path)) throw new Error(`Refused: ${given} is not inside this series' folder.`);
+  for (const givenPath of paths) {
+    const path = resolve(givenPath);
+    if (!isInside(folder, path)) throw new Error(`Refused: ${givenPath} is not inside this series' folder.`);
     const [name = '', ...below] = relative(folder, path).split(sep);
     if (isOwnName(dbPath, name)) throw new Error(`Refused: ${basename(path)} is part of the series, not a stray file.`);
-    if (below.length > 0) throw new Error(`Refused: ${given} does not lie directly in this series' folder.`);
+    if (below.length > 0) throw new Error(`Refused: ${givenPath} does not lie directly in this series' folder.`);
     if (!strays.has(path)) continue;
     await rm(path, { recursive: true, force: true });
     bytes += strays.get(path) ?? 0;

@@ -16,9 +16,9 @@ type Series = Pick<SeriesRecord, 'dbPath'>;
 /** Unlike -1, which is a count that failed. */
 const ABSENT = -2;
 
-export function compareRowCounts(before: RowCounts, after: RowCounts): RowCountComparison {
-  const rowCountMismatches = [...new Set([...before.keys(), ...after.keys()])]
-    .map((table) => ({ table, before: before.get(table) ?? ABSENT, after: after.get(table) ?? ABSENT }))
+export function compareRowCounts(countsBefore: RowCounts, countsAfter: RowCounts): RowCountComparison {
+  const rowCountMismatches = [...new Set([...countsBefore.keys(), ...countsAfter.keys()])]
+    .map((table) => ({ table, before: countsBefore.get(table) ?? ABSENT, after: countsAfter.get(table) ?? ABSENT }))
     .filter((counts) => counts.before !== counts.after);
   return { rowCountsMatch: rowCountMismatches.length === 0, rowCountMismatches };
 }
@@ -33,9 +33,9 @@ async function reclaim<Reading>(
   return runExclusively(dbPath, async () => {
     const bytesBefore = await corpusBytes(dbPath);
     const readings = await withWritable(dbPath, async (db) => {
-      const before = await probe(db);
+      const readingBefore = await probe(db);
       await work(db);
-      return { before, after: await probe(db) };
+      return { readingBefore, readingAfter: await probe(db) };
     });
     const bytesAfter = await corpusBytes(dbPath);
     return { ...readings, bytesBefore, bytesAfter, bytesReclaimed: bytesBefore - bytesAfter };
@@ -43,14 +43,14 @@ async function reclaim<Reading>(
 }
 
 export async function checkpointSeries(series: Series): Promise<MaintenanceResult> {
-  const { before, after, ...bytes } = await reclaim(series, truncateLog, tableRowCounts);
+  const { readingBefore, readingAfter, ...bytes } = await reclaim(series, truncateLog, tableRowCounts);
   const detail = `Waiting changes folded into the file. ${inMegabytes(bytes.bytesReclaimed)} recovered.`;
-  return { action: 'checkpoint', ...bytes, ...compareRowCounts(before, after), detail };
+  return { action: 'checkpoint', ...bytes, ...compareRowCounts(readingBefore, readingAfter), detail };
 }
 
 export async function compactSeries(series: Series): Promise<MaintenanceResult> {
-  const { before, after, ...bytes } = await reclaim(series, vacuum, tableRowCounts);
-  const comparison = compareRowCounts(before, after);
+  const { readingBefore, readingAfter, ...bytes } = await reclaim(series, vacuum, tableRowCounts);
+  const comparison = compareRowCounts(readingBefore, readingAfter);
   const detail = comparison.rowCountsMatch
     ? `${inMegabytes(bytes.bytesReclaimed)} recovered. Every table holds exactly what it held before.`
     : `⚠️ ${comparison.rowCountMismatches.length} table(s) changed row count during compaction — this should not happen.`;
@@ -58,22 +58,22 @@ export async function compactSeries(series: Series): Promise<MaintenanceResult> 
 }
 
 export async function tidySearchIndex(series: Series): Promise<MaintenanceResult> {
-  const { before, after, ...bytes } = await reclaim(series, rebuildSearchIndex, probeSearchIndex);
+  const { readingBefore, readingAfter, ...bytes } = await reclaim(series, rebuildSearchIndex, probeSearchIndex);
   const result = { action: 'reindex' as const, ...bytes, rowCountsMatch: false, rowCountMismatches: [] };
-  if (!after) return { ...result, detail: '⚠️ The search index is damaged and could not be made anew.' };
-  if (!before)
+  if (!readingAfter) return { ...result, detail: '⚠️ The search index is damaged and could not be made anew.' };
+  if (!readingBefore)
     return { ...result, rowCountsMatch: true, detail: 'The search index was damaged. It has been made anew.' };
-  if (before.entries !== after.entries) {
+  if (readingBefore.entries !== readingAfter.entries) {
     return {
       ...result,
-      rowCountMismatches: [{ table: 'search_index', before: before.entries, after: after.entries }],
-      detail: `⚠️ The index went from ${before.entries} to ${after.entries} entries — this should not happen.`,
+      rowCountMismatches: [{ table: 'search_index', before: readingBefore.entries, after: readingAfter.entries }],
+      detail: `⚠️ The index went from ${readingBefore.entries} to ${readingAfter.entries} entries — this should not happen.`,
     };
   }
-  if (!isDeepStrictEqual(before.hits, after.hits)) {
-    const detail = `⚠️ The index holds the same ${after.entries} entries but a test search changed its answers.`;
+  if (!isDeepStrictEqual(readingBefore.hits, readingAfter.hits)) {
+    const detail = `⚠️ The index holds the same ${readingAfter.entries} entries but a test search changed its answers.`;
     return { ...result, detail };
   }
-  const detail = `Search index tidied. ${after.entries} entries intact; an identical search returns identical results.`;
+  const detail = `Search index tidied. ${readingAfter.entries} entries intact; an identical search returns identical results.`;
   return { ...result, rowCountsMatch: true, detail };
 }

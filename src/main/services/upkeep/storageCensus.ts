@@ -90,8 +90,8 @@ async function classesOf(dbPath: string, dbBytes: number): ReturnType<typeof mea
   const state = (await Promise.all([dbPath, `${dbPath}-wal`].map(fileState))).join();
   // Windows may note late that a file has changed which is still open.
   const isOpen = dbPath === currentDatabasePath();
-  const known = readings.get(dbPath);
-  if (known?.state === state && (known.isRunning || !isOpen)) return known.breakdown;
+  const lastReading = readings.get(dbPath);
+  if (lastReading?.state === state && (lastReading.isRunning || !isOpen)) return lastReading.breakdown;
   const reading = { state, isRunning: true, breakdown: measureClasses(dbPath, dbBytes) };
   readings.set(dbPath, reading);
   const { error } = await reading.breakdown;

@@ -20,29 +20,29 @@ export interface Banner {
 
 type Line = Banner['line'];
 
-/** The banner in view. A run may fail on a later visit than the one that began it. */
-let shown: ((line: Line) => void) | null = null;
+/** Writes into the banner in view. A run may fail on a later visit than the one that began it. */
+let showLine: ((line: Line) => void) | null = null;
 /** A failure that came while there was none. What fails before its task begins is told nowhere else. */
-let missed: { line: Line; isOfOpenSeries(): boolean } | null = null;
+let missedFailure: { line: Line; isOfOpenSeries(): boolean } | null = null;
 
 export function useBanner(): Banner {
   const [line, setLine] = useState<Line>(null);
   const [isOfOpenSeries] = useState(noteSeries);
 
   useEffect(() => {
-    shown = setLine;
-    if (missed?.isOfOpenSeries()) setLine(missed.line);
-    missed = null;
+    showLine = setLine;
+    if (missedFailure?.isOfOpenSeries()) setLine(missedFailure.line);
+    missedFailure = null;
     return () => {
-      shown = null;
+      showLine = null;
     };
   }, []);
 
   function sayFailure(verb: string, problem: unknown): void {
     const tone = isProviderRefusal(problem) ? 'warning' : 'danger';
     const failure: Line = { text: runOutcomeBanner(verb, problem), tone, failedAt: Date.now() };
-    if (shown === setLine || (shown && isOfOpenSeries())) shown(failure);
-    else missed = { line: failure, isOfOpenSeries };
+    if (showLine === setLine || (showLine && isOfOpenSeries())) showLine(failure);
+    else missedFailure = { line: failure, isOfOpenSeries };
   }
 
   return {

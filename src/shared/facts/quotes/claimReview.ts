@@ -35,17 +35,17 @@ export function offeredSpans(
 ): QuoteSpan[] {
   const { documentId } = row;
   if (!content || !documentId || !isSpan(row)) return [];
-  const answered = row.rescanAttempts.flatMap(({ claim }) => {
-    const found = claim === null ? null : classifyAnswer(documentId, content, claim, row);
-    return found ? [...found.candidates, ...found.hits] : [];
+  const answeredSpans = row.rescanAttempts.flatMap(({ claim }) => {
+    const outcome = claim === null ? null : classifyAnswer(documentId, content, claim, row);
+    return outcome ? [...outcome.candidates, ...outcome.hits] : [];
   });
-  const repeated = recoverQuoteOutcome(documentId, content, row.claim, row).candidates;
-  const offered = new Map<string, QuoteSpan>();
-  for (const span of [...repeated, ...answered]) {
+  const repeatedSpans = recoverQuoteOutcome(documentId, content, row.claim, row).candidates;
+  const byPlace = new Map<string, QuoteSpan>();
+  for (const span of [...repeatedSpans, ...answeredSpans]) {
     const place = `${span.charStart}-${span.charEnd}`;
-    if (!offered.has(place)) offered.set(place, span);
+    if (!byPlace.has(place)) byPlace.set(place, span);
   }
-  return [...offered.values()].sort((a, b) => a.charStart - b.charStart);
+  return [...byPlace.values()].sort((a, b) => a.charStart - b.charStart);
 }
 
 const LETTERS_AROUND = 30;
@@ -55,7 +55,7 @@ export function listingOf(
   row: CitationReviewRow,
   document: StoredDocument | null,
 ): Omit<CitationReviewListing, 'isDetached' | 'chapter'> {
-  const bare = {
+  const listing = {
     ...row,
     spanText: '',
     contextText: '',
@@ -67,7 +67,7 @@ export function listingOf(
     documentTitle: document ? titleWithDraft(document) : '',
     miss: null,
   };
-  if (!document?.content || !isSpan(row)) return bare;
+  if (!document?.content || !isSpan(row)) return listing;
   const { id, content } = document;
   const text = indexFor(id, content).content;
   const { contextStart, contextEnd } = expandToReadingWindow(id, content, row.charStart, row.charEnd);
@@ -83,7 +83,7 @@ export function listingOf(
     };
   };
   return {
-    ...bare,
+    ...listing,
     spanText,
     contextText: sliceByCodepoint(text, contextStart, contextEnd),
     spanStartInContext: start,

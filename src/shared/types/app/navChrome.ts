@@ -56,10 +56,10 @@ export const unassignedEntries = (): NavEntry[] => NAV_ENTRIES.filter((entry) =>
 
 /** What waits inside a closed group; null when nothing does. */
 export function rollUpBadge(groupId: string, counts: NavCounts): number | null {
-  const waiting = entriesInGroup(groupId)
+  const waitingCounts = entriesInGroup(groupId)
     .map(({ badge }) => (badge ? counts[badge] : undefined))
     .filter((count): count is number => Number.isFinite(count) && Number(count) > 0);
-  return waiting.length > 0 ? waiting.reduce((sum, count) => sum + count, 0) : null;
+  return waitingCounts.length > 0 ? waitingCounts.reduce((sum, count) => sum + count, 0) : null;
 }
 
 /** The left indent for each depth, in rem. */

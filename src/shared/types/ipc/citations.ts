@@ -27,7 +27,7 @@ export const CITATION_CHANNELS = {
     page: 'bible.citations.acceptSpans',
   }),
   'citations:markReviewed': channel<(claims?: { ids?: string[] }) => number>()({ page: null }),
-  'citations:disposition': channel<(judged: { ids: string[]; verdict: string }) => DispositionOutcome>()({
+  'citations:disposition': channel<(ruling: { ids: string[]; verdict: string }) => DispositionOutcome>()({
     page: 'bible.citations.disposition',
   }),
   'citations:rescan': channel<() => RescanOutcome>()({ page: 'bible.citations.rescan' }),

@@ -37,7 +37,7 @@ export const INGESTION_CHANNELS = {
   'ingestion:runFunnel':
     channel<(filePath?: string | null, options?: ReadingOptions) => FunnelSummary | RunDeclined | null>()(),
   'ingestion:consolidate': channel<() => ConsolidationSummary | RunDeclined>()(),
-  'ingestion:infer': channel<(again?: boolean) => InferenceResult | RunDeclined>()(),
+  'ingestion:infer': channel<(asksEverybody?: boolean) => InferenceResult | RunDeclined>()(),
   'ingestion:detectChapters': channel<() => ChapterSpineSummary>()(),
 
   'ingestion:listCandidates': channel<(filter?: Partial<CandidateFilter>, page?: number) => CandidateListing>()(),

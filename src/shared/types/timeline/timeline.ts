@@ -81,11 +81,11 @@ export const clockEventsOf = (events: readonly StoryEvent[]): StoryClockPoint[] 
 /** Spreads items that stand at one position around it, always in the same way. */
 export function coResidentOffsets(items: readonly { id: string; pos: number }[]): Map<string, number> {
   return new Map(
-    [...groupBy(items, ({ pos }) => pos).values()].flatMap((together) =>
-      together
+    [...groupBy(items, ({ pos }) => pos).values()].flatMap((group) =>
+      group
         .map(({ id }) => id)
         .sort()
-        .map((id, place) => [id, place - (together.length - 1) / 2] as const),
+        .map((id, place) => [id, place - (group.length - 1) / 2] as const),
     ),
   );
 }

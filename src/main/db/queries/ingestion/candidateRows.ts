@@ -60,8 +60,8 @@ function matchesOf(filter: CandidateFilter, key: SQL | Column): Match[] {
     titles: listOf<string>(candidates.title),
     keys: listOf<string>(key),
   };
-  const found = getDatabase().select(columns).from(reviewIndex).where(whereOf(filter)).get();
-  const { places = [], titles = [], keys = [] } = found ?? {};
+  const lists = getDatabase().select(columns).from(reviewIndex).where(whereOf(filter)).get();
+  const { places = [], titles = [], keys = [] } = lists ?? {};
   const matches = places.map((at, row) => ({ place: at, title: titles[row] ?? '', key: keys[row] ?? '' }));
   return sought ? matches.filter(({ title }) => plainLetters(title).includes(sought)) : matches;
 }
@@ -79,10 +79,8 @@ const SORT_KEYS: Record<CandidateSort, SQL> = {
 
 const orderOf =
   (sort: CandidateSort) =>
-  (one: Match, other: Match): number =>
-    byCodeUnits(one.key, other.key) ||
-    (sort !== 'grade' && inNameOrder(one.title, other.title)) ||
-    one.place - other.place;
+  (a: Match, b: Match): number =>
+    byCodeUnits(a.key, b.key) || (sort !== 'grade' && inNameOrder(a.title, b.title)) || a.place - b.place;
 
 /** How many match, and the places of the first of them. */
 function findInOrder(filter: CandidateFilter): { matching: number; firstPlaces(most: number): number[] } {
@@ -102,20 +100,20 @@ function findInOrder(filter: CandidateFilter): { matching: number; firstPlaces(m
 
 function rowsAt(places: number[]): CandidateRow[] {
   const { id, title, status, qualityGrade, relevanceGrade, promotedAt, runId } = candidates;
-  const found = getDatabase()
+  const rows = getDatabase()
     .select({ place, row: { id, candidateType, title, status, qualityGrade, relevanceGrade, promotedAt, runId } })
     .from(candidates)
     .where(inArray(place, places))
     .all();
-  const byPlace = new Map(found.map((one) => [one.place, one.row]));
+  const byPlace = new Map(rows.map((one) => [one.place, one.row]));
   return places.flatMap((at) => byPlace.get(at) ?? []);
 }
 
 function countByStatus(): CandidateListing['counts'] {
   const { status } = candidates;
   const groups = getDatabase().select({ status, rows: count() }).from(candidates).groupBy(status).all();
-  const all = groups.reduce((sum, { rows }) => sum + rows, 0);
-  return { all, ...Object.fromEntries(groups.map((group) => [group.status, group.rows])) };
+  const total = groups.reduce((sum, { rows }) => sum + rows, 0);
+  return { all: total, ...Object.fromEntries(groups.map((group) => [group.status, group.rows])) };
 }
 
 const listTypes = (): CandidateType[] =>
@@ -128,8 +126,8 @@ const listTypes = (): CandidateType[] =>
 
 const mergedAwayIn = (filter: CandidateFilter): CandidateFilter => ({ ...filter, status: 'superseded' });
 
-export function listCandidateRows(given: Partial<CandidateFilter> = {}, askedPage = 0): CandidateListing {
-  const filter = { ...UNFILTERED, ...given };
+export function listCandidateRows(conditions: Partial<CandidateFilter> = {}, askedPage = 0): CandidateListing {
+  const filter = { ...UNFILTERED, ...conditions };
   const { matching, firstPlaces } = findInOrder(filter);
   const page = Math.max(0, Math.min(askedPage, Math.ceil(matching / CANDIDATES_A_PAGE) - 1));
   const places = firstPlaces((page + 1) * CANDIDATES_A_PAGE).slice(page * CANDIDATES_A_PAGE);

@@ -28,7 +28,7 @@ export const countTablesForDocument = (documentId: string): number =>
   countRows(tables, eq(tables.documentId, documentId));
 
 function listWithSource(where?: SQL): DocumentTableWithSource[] {
-  const found = getDatabase()
+  const rows = getDatabase()
     .select({ ...getTableColumns(tables), documentTitle: documents.title, documentSourcePath: documents.sourcePath })
     .from(tables)
     .innerJoin(documents, eq(documents.id, tables.documentId))
@@ -39,10 +39,10 @@ function listWithSource(where?: SQL): DocumentTableWithSource[] {
   const sources = getDatabase()
     .select({ id: documents.id, content: documents.content })
     .from(documents)
-    .where(inArray(documents.id, idsIn(found.map(({ documentId }) => documentId))))
+    .where(inArray(documents.id, idsIn(rows.map(({ documentId }) => documentId))))
     .all();
   const contents = new Map(sources.map(({ id, content }) => [id, content]));
-  return found.map((table) => ({ ...table, documentContent: contents.get(table.documentId) ?? '' }));
+  return rows.map((table) => ({ ...table, documentContent: contents.get(table.documentId) ?? '' }));
 }
 
 export const listAllTablesWithSource = (): DocumentTableWithSource[] => listWithSource();

@@ -10,12 +10,12 @@ export function listAnsweredFields(evidenceKey: string): unknown[] {
   return decodeList(answer?.fields);
 }
 
-export function noteAnsweredFields(evidenceKey: string, asked: readonly string[]): void {
-  const fields = JSON.stringify([...new Set([...listAnsweredFields(evidenceKey), ...asked])]);
-  const now = { fields, answeredAt: sql`datetime('now')` };
+export function noteAnsweredFields(evidenceKey: string, askedFields: readonly string[]): void {
+  const fields = JSON.stringify([...new Set([...listAnsweredFields(evidenceKey), ...askedFields])]);
+  const values = { fields, answeredAt: sql`datetime('now')` };
   getDatabase()
     .insert(answers)
-    .values({ evidenceKey, ...now })
-    .onConflictDoUpdate({ target: answers.evidenceKey, set: now })
+    .values({ evidenceKey, ...values })
+    .onConflictDoUpdate({ target: answers.evidenceKey, set: values })
     .run();
 }

@@ -68,13 +68,13 @@ export function* withWords(
 export function withKnownLabels(passages: readonly WordedChunk[]): LabelledChunk[] {
   const { wordsHash, segmentKind } = chunks;
   const labels = Object.fromEntries(LABELS.map((label) => [label, chunks[label]])) as Pick<typeof chunks, keyof Labels>;
-  const known = getDatabase()
+  const rows = getDatabase()
     .select({ wordsHash, segmentKind, labels })
     .from(chunks)
     .where(and(eq(chunks.triageStage, 'llm'), saysTheSameAs(passages)))
     .orderBy(chunks.triagedAt)
     .all();
-  const byPassage = new Map(known.map((passage) => [`${passage.segmentKind} ${passage.wordsHash}`, passage.labels]));
+  const byPassage = new Map(rows.map((passage) => [`${passage.segmentKind} ${passage.wordsHash}`, passage.labels]));
   return passages.map((passage) => ({
     ...passage,
     ...(byPassage.get(`${passage.segmentKind} ${passage.wordsHash}`) ?? UNLABELLED),
@@ -266,8 +266,8 @@ export function listPastedIds(passages: readonly StoredChunk[], model: string): 
     .from(chunks)
     .where(and(saysTheSameAs(passages), ne(pastedModels, '[]'), ne(documentId, passages[0]?.documentId ?? '')))
     .all();
-  const told = new Set(ofOtherTexts.filter((row) => hasPastedAnswer(row, model)).map((row) => row.wordsHash));
-  const isTold = (passage: StoredChunk): boolean => hasPastedAnswer(passage, model) || told.has(passage.wordsHash);
+  const hashes = new Set(ofOtherTexts.filter((row) => hasPastedAnswer(row, model)).map((row) => row.wordsHash));
+  const isTold = (passage: StoredChunk): boolean => hasPastedAnswer(passage, model) || hashes.has(passage.wordsHash);
   return new Set(passages.filter(isTold).map(({ id }) => id));
 }
 

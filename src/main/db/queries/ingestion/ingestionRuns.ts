@@ -46,16 +46,16 @@ export const getRunsForDocument = (documentId: string): IngestionRun[] =>
 export function getLastMeasuredRun(documentId?: string | null, provider?: string): IngestionRun | null {
   // Runs from before the provider was recorded all used the default one. One that is under way, or was when the
   // application was ended, has not used all that it takes.
-  const measured = newestFirst(gt(ingestionRuns.inputTokens, 0)).filter(
+  const measuredRuns = newestFirst(gt(ingestionRuns.inputTokens, 0)).filter(
     (run) => run.state !== 'running' && (!provider || (run.provider || DEFAULT_INGEST_PROVIDER) === provider),
   );
-  return measured.find((run) => documentId && run.documentId === documentId) ?? measured[0] ?? null;
+  return measuredRuns.find((run) => documentId && run.documentId === documentId) ?? measuredRuns[0] ?? null;
 }
 
 export const isRunProviderKnown = (provider: string): boolean => KNOWN_PROVIDERS.has(provider);
 
-function requireKnown(label: string, value: string, known: ReadonlySet<string>): void {
-  if (known.has(value)) return;
+function requireKnown(label: string, value: string, vocabulary: ReadonlySet<string>): void {
+  if (vocabulary.has(value)) return;
   throw new Error(
     `unknown ${label} "${value}" — add it to the writer's vocabulary in queries/ingestionRuns. (Deliberately not a CHECK constraint: the set is open and a CHECK cannot be ALTERed.)`,
   );

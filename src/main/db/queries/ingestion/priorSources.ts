@@ -106,8 +106,8 @@ export const listTies = () =>
     .all();
 
 function* readInGroups(ids: number[], select: string, atOnce: number): Generator<string> {
-  const read = getRawDatabase().prepare<[string], string>(select).pluck();
-  for (const some of inGroupsOf(ids, atOnce)) yield* read.all(JSON.stringify(some));
+  const statement = getRawDatabase().prepare<[string], string>(select).pluck();
+  for (const group of inGroupsOf(ids, atOnce)) yield* statement.all(JSON.stringify(group));
 }
 
 /** A few texts are read when their turn has come, so that a caller can let others work in between. */

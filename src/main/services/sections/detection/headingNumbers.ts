@@ -13,30 +13,30 @@ const hasTitleBehind = (numeral: string): boolean => countedIn(numeral.replace(/
 /** Numbers the words of other languages. They count on from the chapter before, and come again in the next part. */
 function createWordCounter() {
   const numbers = new Map<string, number>();
-  let last = 0;
+  let lastNumber = 0;
   return {
     hasBegun: () => numbers.size > 0,
-    next: () => last + 1,
+    next: () => lastNumber + 1,
     numberOf: (words: string): number => numbers.get(words) ?? Number.NaN,
     count(words: string): number {
-      const number = numbers.get(words) ?? last + 1;
+      const number = numbers.get(words) ?? lastNumber + 1;
       // The first part may lack the second chapter: only now the third is known to be no second.
       if (!numbers.has(words) && [...numbers.values()].includes(number)) {
-        for (const [other, taken] of numbers) if (taken >= number) numbers.set(other, taken + 1);
+        for (const [numeral, value] of numbers) if (value >= number) numbers.set(numeral, value + 1);
       }
       numbers.set(words, number);
       return number;
     },
     goOnFrom(number: number): void {
-      last = number;
+      lastNumber = number;
     },
   };
 }
 
-/** Leaves out what says "chapter" and counts none. `read` has all lines that may be headings, in their order. */
+/** Leaves out what says "chapter" and counts none. `formedLines` has all lines that may be headings, in their order. */
 export function numberHeadings<Heading extends FormedLine & Surroundings>(
   headings: readonly Heading[],
-  read: readonly FormedLine[],
+  formedLines: readonly FormedLine[],
 ): Heading[] {
   const words = createWordCounter();
   const uncounted = new Set<string>();
@@ -44,7 +44,7 @@ export function numberHeadings<Heading extends FormedLine & Surroundings>(
   /** "Chapter House", where the next chapter has the number that it would have. Further on, it stays uncounted. */
   function countsNone({ heading: { numeral }, headingText, at }: Heading): boolean {
     if (!ENGLISH_WORDS.test(headingText)) return false;
-    const next = read.find((one) => one.at > at && one.heading.isLabelled && one.counted >= 0);
+    const next = formedLines.find((one) => one.at > at && one.heading.isLabelled && one.counted >= 0);
     const isMisspelt = next ? next.counted !== words.next() : words.next() > 1 || !hasTitleBehind(numeral);
     if (/^\S+ \p{Ll}/u.test(numeral) || !isMisspelt) uncounted.add(numeral);
     return uncounted.has(numeral);

@@ -17,10 +17,10 @@ export function withoutSections(headings: readonly Candidate[], lettersPerSign: 
       return number === 1 && !isLabelled && isRightBeneath && above.family !== family;
     }),
   );
-  function countsSections(all: readonly Candidate[]): boolean {
-    const spans = all.slice(1).map(({ charStart: charEnd }, at) => ({ charStart: all[at]?.charStart ?? 0, charEnd }));
+  function countsSections(list: readonly Candidate[]): boolean {
+    const spans = list.slice(1).map(({ charStart: charEnd }, at) => ({ charStart: list[at]?.charStart ?? 0, charEnd }));
     const isShort = usualLength(spans) * lettersPerSign < LONGEST_SECTION;
-    return isShort && all.filter((heading) => beginSections.has(heading)).length > 1;
+    return isShort && list.filter((heading) => beginSections.has(heading)).length > 1;
   }
   const families = groupBy(headings, ({ family }) => family);
   const counting = new Set([...families].flatMap(([family, all]) => (countsSections(all) ? family : [])));

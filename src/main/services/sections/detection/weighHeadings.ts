@@ -40,19 +40,19 @@ interface Sized {
 }
 
 /** A running head and an entry say what their chapter says. Those of two parts may have one number, but not one title. */
-const mayBeSame = (one: Candidate, other: Candidate): boolean =>
-  one.number === other.number && (one.ownTitle.startsWith(other.ownTitle) || other.ownTitle.startsWith(one.ownTitle));
+const mayBeSame = (a: Candidate, b: Candidate): boolean =>
+  a.number === b.number && (a.ownTitle.startsWith(b.ownTitle) || b.ownTitle.startsWith(a.ownTitle));
 
 /** How much text each has beneath it. A signature or a list within a chapter doesn't end it. */
 function sizeHeadings(headings: readonly Candidate[], lettersPerSign: number): Sized[] {
   return headings.map((heading, at) => {
-    const lettersTo = (other?: Candidate): number =>
-      ((other?.charStart ?? Infinity) - heading.charStart) * lettersPerSign;
-    const endsIt = (other: Candidate): boolean =>
-      other.family === heading.family &&
-      !mayBeSame(other, heading) &&
-      (heading.isListed || !other.isListed) &&
-      (other.number === heading.number + 1 || !(other.isCrowded || other.isInitial));
+    const lettersTo = (nextHeading?: Candidate): number =>
+      ((nextHeading?.charStart ?? Infinity) - heading.charStart) * lettersPerSign;
+    const endsIt = (nextHeading: Candidate): boolean =>
+      nextHeading.family === heading.family &&
+      !mayBeSame(nextHeading, heading) &&
+      (heading.isListed || !nextHeading.isListed) &&
+      (nextHeading.number === heading.number + 1 || !(nextHeading.isCrowded || nextHeading.isInitial));
     let nextAt = at + 1;
     while (nextAt < headings.length && !endsIt(headings[nextAt] as Candidate)) nextAt += 1;
     return { heading, letters: lettersTo(headings[nextAt]) };
@@ -65,10 +65,10 @@ const isItem = ({ letters }: Sized): boolean => letters < LONGEST_ITEM;
 function findRuns(sized: readonly Sized[]): Sized[][] {
   const runs: Sized[][] = [];
   for (const family of groupBy(sized, ({ heading }) => heading.family).values()) {
-    for (const [at, one] of family.entries()) {
-      const before = family[at - 1];
-      if (before && isItem(before) && before.heading.number + 1 === one.heading.number) runs.at(-1)?.push(one);
-      else runs.push([one]);
+    for (const [at, row] of family.entries()) {
+      const above = family[at - 1];
+      if (above && isItem(above) && above.heading.number + 1 === row.heading.number) runs.at(-1)?.push(row);
+      else runs.push([row]);
     }
   }
   return runs;
@@ -78,8 +78,8 @@ function findRuns(sized: readonly Sized[]): Sized[][] {
 function findEntries(sized: readonly Sized[]): ReadonlySet<Candidate> {
   const chapters = sized.filter((one) => !one.heading.isListed && !isItem(one));
   const byNumber = groupBy(chapters, ({ heading }) => heading.number);
-  const hasChapterElsewhere = (one: Sized): boolean =>
-    byNumber.get(one.heading.number)?.some((other) => other !== one && mayBeSame(one.heading, other.heading)) ?? false;
+  const hasChapterElsewhere = (row: Sized): boolean =>
+    byNumber.get(row.heading.number)?.some((other) => other !== row && mayBeSame(row.heading, other.heading)) ?? false;
   const lists = findRuns(sized).filter((run) => {
     const isList = run.some(({ heading }) => heading.isListed) || run.filter(isItem).length > 1;
     return isList && run.filter(hasChapterElsewhere).length * 2 > run.length;

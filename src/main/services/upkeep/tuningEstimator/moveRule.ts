@@ -62,8 +62,8 @@ export function proposeMove(
       `What was measured (${rounded(observed)} ${unit}) is close enough to the current ${rounded(current)} ${unit} to leave alone.`,
     );
   }
-  const last = latestMove(id);
-  if (last?.evidenceCount === evidenceCount && Math.abs(last.observedValue - observed) < NEARLY_EQUAL) {
+  const lastMove = latestMove(id);
+  if (lastMove?.evidenceCount === evidenceCount && Math.abs(lastMove.observedValue - observed) < NEARLY_EQUAL) {
     return stay('Already adjusted for this measurement — nothing new has been measured since.');
   }
 

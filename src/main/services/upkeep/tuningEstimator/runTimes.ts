@@ -14,11 +14,11 @@ const listReadings = () =>
 const endedWell = ({ state, error }: IngestionRun): boolean => state === 'done' && !error?.trim();
 
 /** Whether the run asked for only a part of its chunks, or got only a part: its time says nothing of the whole. */
-function isPartial(run: IngestionRun, earlier: IngestionRun | undefined): boolean {
+function isPartial(run: IngestionRun, earlierRun: IngestionRun | undefined): boolean {
   const { chunks, chunksSubmitted, chunksFailed } = run;
   if (chunksFailed || (chunksSubmitted !== null && chunksSubmitted < chunks / 2)) return true;
   // After a reading that broke off, the next one asks for the rest.
-  return earlier !== undefined && (!endedWell(earlier) || Boolean(earlier.chunksFailed));
+  return earlierRun !== undefined && (!endedWell(earlierRun) || Boolean(earlierRun.chunksFailed));
 }
 
 /** How long the readings of the series took: those of one provider, or all. */
@@ -26,12 +26,12 @@ export function readRuns(provider?: string): RunEvidence {
   const evidence: RunEvidence = { healthy: [], overrun: [] };
   const readings = listReadings();
   for (const [index, run] of readings.entries()) {
-    const { id, chunks, documentId, startedAt, finishedAt, provider: ranWith } = run;
-    if (!finishedAt || (provider && (ranWith || DEFAULT_INGEST_PROVIDER) !== provider)) continue;
+    const { id, chunks, documentId, startedAt, finishedAt, provider: runProvider } = run;
+    if (!finishedAt || (provider && (runProvider || DEFAULT_INGEST_PROVIDER) !== provider)) continue;
     const seconds = (parseStoredTime(finishedAt).getTime() - parseStoredTime(startedAt).getTime()) / 1000;
     if (Number.isNaN(seconds) || seconds <= 0) continue;
-    const earlier = readings.slice(index + 1).find((other) => documentId && other.documentId === documentId);
-    if (isPartial(run, earlier)) continue;
+    const earlierRun = readings.slice(index + 1).find((other) => documentId && other.documentId === documentId);
+    if (isPartial(run, earlierRun)) continue;
     evidence[endedWell(run) ? 'healthy' : 'overrun'].push({ runId: id, chunks, seconds, startedAt });
   }
   return evidence;

@@ -27,8 +27,8 @@ const CHOICES = [
 
 function countWords({ answer, choice, failure }: CitationReview): string {
   if (!answer) return failure ? '' : 'Loading…';
-  const shown = `${answer.total.toLocaleString()} shown`;
-  return choice === 'open' ? shown : `${shown} · ${answer.openCount.toLocaleString()} of them not looked at`;
+  const total = `${answer.total.toLocaleString()} shown`;
+  return choice === 'open' ? total : `${total} · ${answer.openCount.toLocaleString()} of them not looked at`;
 }
 
 /** All that stays in view above the claims. */

@@ -63,8 +63,8 @@ export function useCitationReview() {
   const disposition = async (ids: string[], verdict: CitationVerdict): Promise<void> =>
     withdrawsFactSupport(verdict) ? setDoomed(ids) : file(ids, verdict);
 
-  const cite = (passages: number, write: () => Promise<SpanAcceptance>) =>
-    rule(async () => citationNotice(await write(), passages));
+  const cite = (passageCount: number, write: () => Promise<SpanAcceptance>) =>
+    rule(async () => citationNotice(await write(), passageCount));
 
   function clearFailures(): void {
     inTurn.setFailure(null);
@@ -92,8 +92,8 @@ export function useCitationReview() {
     },
     acceptSpan: (rowId: string, { charStart, charEnd }: CodePointSpan) =>
       cite(1, () => taleweft.bible.citations.acceptSpan({ rowId, charStart, charEnd })),
-    acceptSpans(rowId: string, offered: CodePointSpan[]) {
-      const spans = offered.map(({ charStart, charEnd }) => ({ charStart, charEnd }));
+    acceptSpans(rowId: string, passages: CodePointSpan[]) {
+      const spans = passages.map(({ charStart, charEnd }) => ({ charStart, charEnd }));
       return cite(spans.length, () => taleweft.bible.citations.acceptSpans({ rowId, spans }));
     },
     rescan() {
@@ -113,9 +113,9 @@ export function useCitationReview() {
         selection.replace(ids);
         say(`${ids.length.toLocaleString()} selected.`);
       }),
-    choose(chosen: string): void {
-      newestChoice.current = chosen;
-      setChoice(chosen);
+    choose(newChoice: string): void {
+      newestChoice.current = newChoice;
+      setChoice(newChoice);
       selection.replace([]);
       clearFailures();
     },

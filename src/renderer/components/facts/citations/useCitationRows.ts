@@ -12,9 +12,9 @@ export const filterOf = (choice: string): CitationReviewFilter =>
   isOneOf(CITATION_VERDICTS, choice) ? { state: 'all', verdict: choice } : { state: choice };
 
 /** Asks which claims there are, and for the passages only of those that are new or have changed. */
-async function readRows(filter: CitationReviewFilter, known: readonly CitationReviewListing[]) {
+async function readRows(filter: CitationReviewFilter, rowsBefore: readonly CitationReviewListing[]) {
   const { rows: outline, ...counts } = await taleweft.bible.citations.outline(filter);
-  const byId = new Map(known.map((row) => [row.id, row]));
+  const byId = new Map(rowsBefore.map((row) => [row.id, row]));
   const ids = outline.flatMap(({ id, state, answerCount }) => {
     const row = byId.get(id);
     return row?.state === state && row.rescanAttempts.length === answerCount ? [] : [id];
@@ -28,11 +28,11 @@ async function readRows(filter: CitationReviewFilter, known: readonly CitationRe
 export function useCitationRows(choice: string) {
   const [reach, setReach] = useState({ choice, limit: ROWS_AT_A_TIME });
   if (reach.choice !== choice) setReach({ choice, limit: ROWS_AT_A_TIME });
-  const known = useRef<CitationReviewListing[]>([]);
+  const latestRows = useRef<CitationReviewListing[]>([]);
   const request = useRequest(
     async () => {
-      const answer = await readRows({ ...filterOf(choice), limit: reach.limit }, known.current);
-      known.current = answer.rows;
+      const answer = await readRows({ ...filterOf(choice), limit: reach.limit }, latestRows.current);
+      latestRows.current = answer.rows;
       return answer;
     },
     [choice],

@@ -36,14 +36,14 @@ export function CandidateEditDialog({
   // The fields and the JSON are two views of this text.
   const [payloadText, setPayloadText] = useState(openedText);
   const [asJson, setAsJson] = useState(false);
-  const read = readPayload(payloadText);
+  const outcome = readPayload(payloadText);
 
   const saveEdit = useAction(async () => {
-    if ('why' in read) throw new Error(read.why);
+    if ('why' in outcome) throw new Error(outcome.why);
     const { id } = candidate;
-    const stored = await taleweft.ingestion.getCandidate(id);
-    if (!stored || (isSettled(stored) && !isSettled(candidate))) throw new Error(REPLACED);
-    const payload = withChanges(stored.payload, { opened: candidate.payload, typed: read.payload });
+    const storedCandidate = await taleweft.ingestion.getCandidate(id);
+    if (!storedCandidate || (isSettled(storedCandidate) && !isSettled(candidate))) throw new Error(REPLACED);
+    const payload = withChanges(storedCandidate.payload, { opened: candidate.payload, typed: outcome.payload });
     await taleweft.ingestion.updateCandidate(id, { title, qualityGrade, relevanceGrade, payload });
     onSaved({ id, title });
     onClose();
@@ -57,8 +57,8 @@ export function CandidateEditDialog({
 
   /** Broken JSON has no fields, and stays until it is mended. */
   function changeView(): void {
-    saveEdit.setFailure('why' in read ? read.why : null);
-    if ('payload' in read) setAsJson(!asJson);
+    saveEdit.setFailure('why' in outcome ? outcome.why : null);
+    if ('payload' in outcome) setAsJson(!asJson);
   }
 
   return (
@@ -90,7 +90,7 @@ export function CandidateEditDialog({
         <Choice<Grade> label="Quality" options={GRADE_OPTIONS} value={qualityGrade} onChange={setQuality} />
         <Choice<Grade> label="Relevance" options={GRADE_OPTIONS} value={relevanceGrade} onChange={setRelevance} />
       </Toolbar>
-      {asJson || 'why' in read ? (
+      {asJson || 'why' in outcome ? (
         <Field
           code
           lines={8}
@@ -101,7 +101,7 @@ export function CandidateEditDialog({
         />
       ) : (
         <PayloadFields
-          candidate={{ ...candidate, payload: read.payload }}
+          candidate={{ ...candidate, payload: outcome.payload }}
           onChange={(payload) => setPayloadText(inJson(payload))}
         />
       )}

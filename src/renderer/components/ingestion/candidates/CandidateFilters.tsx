@@ -20,7 +20,7 @@ const grades = (noun: string) =>
   );
 
 export function CandidateFilters({
-  review: { filter, changeFilter, listing: shown },
+  review: { filter, changeFilter, listing: request },
   listing: { counts, types, matching },
   readings,
 }: {
@@ -47,7 +47,7 @@ export function CandidateFilters({
         />
         {/* Whoever sees has the list itself, which a line here would push down while she types. */}
         <p role="status" className="sr-only">
-          {shown.data?.filter.search && `${counted(matching, 'candidate')} found.`}
+          {request.data?.filter.search && `${counted(matching, 'candidate')} found.`}
         </p>
       </div>
       <div className="flex flex-wrap gap-2 *:max-w-32">

@@ -26,11 +26,11 @@ export function PayloadFields({
   const { candidateType: kind, payload } = candidate;
   const isTie = kind === 'relationship';
   // A field stays in its place while she types in it or clears it.
-  const [told] = useState(() => [
+  const [fields] = useState(() => [
     ...new Set([...(isTie ? OF_A_TIE : []), ...claimsOf(candidate).map(({ field }) => field)]),
   ]);
   const catalogue = isCatalogued(kind) ? BIBLE_FIELDS[kind] : [];
-  const untold = fieldNames(catalogue).filter((field) => !told.includes(field));
+  const moreFields = fieldNames(catalogue).filter((field) => !fields.includes(field));
 
   function drawField(field: string): ReactNode {
     const value = payload[field];
@@ -48,8 +48,8 @@ export function PayloadFields({
 
   return (
     <>
-      {told.map(drawField)}
-      {untold.length > 0 && <Fold title="More fields">{untold.map(drawField)}</Fold>}
+      {fields.map(drawField)}
+      {moreFields.length > 0 && <Fold title="More fields">{moreFields.map(drawField)}</Fold>}
     </>
   );
 }
@@ -59,13 +59,13 @@ function TieType({
   ends: { from, to },
   ...choice
 }: { ends: IngestionCandidate['payload'] } & Omit<ChoiceProps<string>, 'options'>) {
-  const types = useRequest(() => taleweft.writing.listRelationshipTypes(), []);
+  const request = useRequest(() => taleweft.writing.listRelationshipTypes(), []);
   return (
-    <Loaded request={types}>
-      {(known) => (
+    <Loaded request={request}>
+      {(types) => (
         <VocabField
           {...choice}
-          options={known.map(({ type, label }) => ({
+          options={types.map(({ type, label }) => ({
             value: type,
             label: tieInWords(asText(from), label, asText(to)),
           }))}

@@ -22,7 +22,7 @@ import { Stack } from '../../shared/layout/Stack';
 import { Callout } from '../../shared/status/Callout';
 import { Code, Note } from '../../shared/status/Note';
 
-/** Asks who wrote a text and what it is; that decides whether its findings are canon, proposals or a variant. */
+/** Asks who wrote a text and what it is; that decides whether its candidates are canon, proposals or a variant. */
 export function IngestSourceDialog({
   fileName,
   onConfirm,

@@ -33,7 +33,7 @@ export function ReadAgainDialog({
   const [chosenId, setChosenId] = useState('');
   const [sort, setSort] = useState<StoredTextSort>('newest');
   const { rows, box } = useLongListFilter(texts, SEARCH_OVER, ({ title }) => title);
-  const picked = texts.length === 1 ? texts[0] : texts.find(({ documentId }) => documentId === chosenId);
+  const pickedText = texts.length === 1 ? texts[0] : texts.find(({ documentId }) => documentId === chosenId);
   return (
     <Modal
       open
@@ -47,10 +47,10 @@ export function ReadAgainDialog({
       actions={
         <>
           <Button onClick={onCancel}>Cancel</Button>
-          <Button disabled={!picked} onClick={() => picked && onFree(picked)}>
+          <Button disabled={!pickedText} onClick={() => pickedText && onFree(pickedText)}>
             With your own AI (free)…
           </Button>
-          <Button tone="primary" disabled={!picked} onClick={() => picked && onPaid(picked)}>
+          <Button tone="primary" disabled={!pickedText} onClick={() => pickedText && onPaid(pickedText)}>
             See the cost first
           </Button>
           <div className="basis-full text-right">
@@ -68,7 +68,7 @@ export function ReadAgainDialog({
         files
         hideLabel
         label="The text to read again"
-        value={picked?.documentId ?? ''}
+        value={pickedText?.documentId ?? ''}
         onChange={setChosenId}
         options={rows
           .toSorted(STORED_TEXT_ORDERS[sort])

@@ -18,7 +18,7 @@ export function ReadingDialogs({
   onPacketsRead(): void;
 }) {
   // The question of authorship may have more to offer after its answer, so the next step waits until it closes.
-  const declared = useRef<boolean>(undefined);
+  const isAuthor = useRef<boolean>(undefined);
   const close = (): void => setStep(null);
   function goOnToSource(...source: Parameters<typeof askSource>): void {
     close();
@@ -31,15 +31,15 @@ export function ReadingDialogs({
       <ReadAgainDialog
         texts={step.texts}
         onCancel={close}
-        onFree={(stored) => goOnToSource({ filePath: '', stored, by: 'ownAi' })}
-        onPaid={(stored) => goOnToSource({ filePath: '', stored, by: 'provider', isReExtraction: true })}
+        onFree={(storedText) => goOnToSource({ filePath: '', storedText, by: 'ownAi' })}
+        onPaid={(storedText) => goOnToSource({ filePath: '', storedText, by: 'provider', isReExtraction: true })}
       />
     );
   }
 
   const { reading } = step;
-  const { filePath, stored } = reading;
-  const name = stored?.title ?? filePath.split(/[/\\]/).at(-1) ?? filePath;
+  const { filePath, storedText } = reading;
+  const name = storedText?.title ?? filePath.split(/[/\\]/).at(-1) ?? filePath;
   switch (step.at) {
     case 'authorship':
       return (
@@ -49,9 +49,9 @@ export function ReadingDialogs({
           scan={step.scan}
           materialName={name}
           onDeclared={(isOriginalAuthor) => {
-            declared.current = isOriginalAuthor;
+            isAuthor.current = isOriginalAuthor;
           }}
-          onOpenChange={() => (declared.current === undefined ? close() : goOnToSource(reading, declared.current))}
+          onOpenChange={() => (isAuthor.current === undefined ? close() : goOnToSource(reading, isAuthor.current))}
         />
       );
     case 'source':
@@ -62,7 +62,7 @@ export function ReadingDialogs({
           onCancel={close}
           onChangeAuthorship={() => {
             // Who leaves that question without an answer is back at this one.
-            declared.current = step.hints.isOriginalAuthor;
+            isAuthor.current = step.hints.isOriginalAuthor;
             setStep({ at: 'authorship', reading, scan: null });
           }}
           onConfirm={(source) => setStep({ at: reading.by, reading, source })}
@@ -72,16 +72,16 @@ export function ReadingDialogs({
       return (
         <ReadWithYourAiDialog
           filePath={filePath}
-          stored={stored}
+          storedText={storedText}
           source={step.source}
-          onClose={(changed) => {
+          onClose={(hasAnswers) => {
             close();
-            if (changed) onPacketsRead();
+            if (hasAnswers) onPacketsRead();
           }}
         />
       );
     case 'provider': {
-      const documentId = stored?.documentId;
+      const documentId = storedText?.documentId;
       const label = reading.isReExtraction ? 'Re-extracting' : 'Ingesting';
       return (
         <IngestPreflightDialog

@@ -9,7 +9,7 @@ import type { Banner } from '../useBanner';
 interface Reading {
   /** Empty for a stored text. */
   filePath: string;
-  stored?: StoredText;
+  storedText?: StoredText;
   by: 'provider' | 'ownAi';
   isReExtraction?: boolean;
 }
@@ -33,11 +33,11 @@ export function useReadingSteps(banner: Banner) {
     return false;
   });
 
-  async function askSource(reading: Reading, declared?: boolean): Promise<void> {
-    const { stored, filePath } = reading;
-    const isOriginalAuthor = declared ?? (await taleweft.authorship.get().catch(() => null))?.isOriginalAuthor ?? true;
+  async function askSource(reading: Reading, isAuthor?: boolean): Promise<void> {
+    const { storedText, filePath } = reading;
+    const isOriginalAuthor = isAuthor ?? (await taleweft.authorship.get().catch(() => null))?.isOriginalAuthor ?? true;
     const writer = await taleweft.authorship
-      .whoFor(stored ? { documentId: stored.documentId } : { filePath })
+      .whoFor(storedText ? { documentId: storedText.documentId } : { filePath })
       .catch(() => ({ prior: null, scannedName: null }));
     setStep({ at: 'source', reading, hints: { isOriginalAuthor, ...writer } });
   }

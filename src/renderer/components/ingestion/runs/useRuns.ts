@@ -35,12 +35,12 @@ export type Runs = ReturnType<typeof useRuns>;
 export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): void; showWaiting(): Promise<void> }) {
   const { say } = banner;
   const { refresh } = list;
-  const [begun, setBegun] = useState<readonly Work[]>([]);
+  const [begunWork, setBegunWork] = useState<readonly Work[]>([]);
   const sortOut = useRequest(async () => standingLine(await loadIdentityCounts()), []);
   /** What the last promotion did to the names. It speaks of "this run", so the next run ends it. */
   const [promotionLine, setPromotionLine] = useState<string | null>(null);
 
-  const tasks = useWatchedTasks(banner, begun, ({ kind, state }) => {
+  const tasks = useWatchedTasks(banner, begunWork, ({ kind, state }) => {
     // A run that was cut short keeps what it had written by then.
     refresh();
     if (kind === 'consolidate') list.clearTicks();
@@ -50,11 +50,11 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
   });
 
   async function run(work: Work, verb: string, opening: string, job: () => Promise<void>): Promise<void> {
-    setBegun((others) => [...others, work]);
+    setBegunWork((others) => [...others, work]);
     setPromotionLine(null);
     banner.begin(opening);
     await job().catch((problem) => banner.sayFailure(verb, problem));
-    setBegun((all) => all.filter((other) => other !== work));
+    setBegunWork((all) => all.filter((other) => other !== work));
   }
 
   function conclude(sentence: string, isWhole = true): void {
@@ -83,13 +83,13 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
       },
     );
 
-  const doInfer = (again: boolean) =>
+  const doInfer = (asksEverybody: boolean) =>
     run(
       'infer',
       'Inference',
       `Inferring character depth… reasoning across the whole corpus ${TAKES_A_WHILE}`,
       async () => {
-        const answer = await taleweft.ingestion.infer(again);
+        const answer = await taleweft.ingestion.infer(asksEverybody);
         if ('cancelled' in answer) say(answer.why ?? 'Inference cancelled.');
         else conclude(inferenceSentence(answer), answer.errors.length === 0);
       },
@@ -114,21 +114,21 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
       'Promotion',
       'Promoting… writing approved candidates into the bible (deterministic — no model call).',
       async () => {
-        const before = await loadIdentityCounts();
+        const countsBefore = await loadIdentityCounts();
         const summary = await taleweft.ingestion.promote().finally(tasks.promotionAnswered);
         list.clearTicks();
         conclude(promoteSummarySentence(summary), summary.promoted === summary.batchSize);
-        const [after, groups] = await Promise.all([loadIdentityCounts(), countMergeGroups()]);
-        const change = identityDelta(before, after);
+        const [countsAfter, groups] = await Promise.all([loadIdentityCounts(), countMergeGroups()]);
+        const change = identityDelta(countsBefore, countsAfter);
         // After "Promoted all 3.", "changed nothing here" has to say where: look-alike names are counted apart.
-        const names = before ? `Names to sort out: ${change}` : change;
+        const names = countsBefore ? `Names to sort out: ${change}` : change;
         setPromotionLine(groups > 0 ? `${names} Merge queue: ${groups} awaiting a decision.` : names);
         sortOut.reload();
       },
     );
 
   return {
-    isUnderWay: (work: Work): boolean => begun.includes(work) || tasks.isUnderWay(work),
+    isUnderWay: (work: Work): boolean => begunWork.includes(work) || tasks.isUnderWay(work),
     promotionLine,
     standingLine: sortOut.data,
     runFunnelWith,

@@ -29,12 +29,12 @@ function tell(banner: Banner, sentence: string, { state }: TaskRecord, isNew: bo
 }
 
 /**
- * Follows the tasks of the open series in the banner, wherever they were begun. `awaited` is the work whose answer
+ * Follows the tasks of the open series in the banner, wherever they were begun. `awaitedWork` is the work whose answer
  * comes to this page: it says how that ended.
  */
-export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnded: (task: TaskRecord) => void) {
+export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], onEnded: (task: TaskRecord) => void) {
   const openPath = useSeriesStore(({ activeSeries }) => activeSeries?.dbPath);
-  const [running, setRunning] = useState<readonly TaskRecord[]>([]);
+  const [runningTasks, setRunningTasks] = useState<readonly TaskRecord[]>([]);
   const tasks = useRef(new Map<string, TaskRecord & { hasFailed: boolean }>());
   const lastStep = useRef('');
   const answeredPromotion = useRef<TaskRecord>(undefined);
@@ -43,7 +43,7 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
   function note(task: TaskRecord) {
     const taskBefore = tasks.current.get(task.id);
     tasks.current.set(task.id, { ...task, hasFailed: taskBefore?.hasFailed || task.state === 'failed' });
-    setRunning([...tasks.current.values()].filter(({ state }) => state === 'running'));
+    setRunningTasks([...tasks.current.values()].filter(({ state }) => state === 'running'));
     return { isNew: !taskBefore, hasFailed: taskBefore?.hasFailed ?? false };
   }
 
@@ -51,7 +51,7 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
     const { id, kind, state } = task;
     if (!isWatched(kind) || task.seriesPath !== openPath) return;
     const { isNew, hasFailed } = note(task);
-    const isAwaited = awaited.some((work) => work === kind);
+    const isAwaited = awaitedWork.some((work) => work === kind);
     // Its answers may still come after it has failed, and then no press waits for them.
     if (hasFailed || isAwaited) answeredIds.add(id);
     if (state !== 'running') toldIds.add(id);
@@ -65,12 +65,12 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
     else onEnded(task);
   });
 
-  const catchUp = useEffectEvent((listed: TaskRecord[]) => {
-    const ended = listed.filter(({ kind, state }) => isWatched(kind) && state === 'done');
-    banner.withdrawFailureBefore(Math.max(0, ...ended.map(({ updatedAt }) => Date.parse(updatedAt))));
+  const catchUp = useEffectEvent((listedTasks: TaskRecord[]) => {
+    const endedTasks = listedTasks.filter(({ kind, state }) => isWatched(kind) && state === 'done');
+    banner.withdrawFailureBefore(Math.max(0, ...endedTasks.map(({ updatedAt }) => Date.parse(updatedAt))));
     const isNews = (task: TaskRecord) =>
       !tasks.current.has(task.id) && (task.state === 'running' || (endsWithoutAnswer(task) && !toldIds.has(task.id)));
-    for (const task of listed.filter(isNews).reverse()) follow(task);
+    for (const task of listedTasks.filter(isNews).reverse()) follow(task);
   });
 
   useEffect(() => {
@@ -89,7 +89,7 @@ export function useWatchedTasks(banner: Banner, awaited: readonly Work[], onEnde
   }, []);
 
   return {
-    isUnderWay: (work: Work): boolean => running.some(({ kind }) => kind === work),
+    isUnderWay: (work: Work): boolean => runningTasks.some(({ kind }) => kind === work),
     /** Once a promotion has answered, its summary stands, whatever its task still reports. */
     promotionAnswered(): void {
       answeredPromotion.current = [...tasks.current.values()].findLast(({ kind }) => kind === 'promote');

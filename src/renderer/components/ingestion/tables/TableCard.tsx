@@ -34,7 +34,7 @@ export function TableCard({
 }) {
   const { id, caption, resolved, edited } = table;
   const title = caption || `Table ${table.ordinal + 1}`;
-  const shown = useMemo(() => parseGfmTable(resolved), [resolved]);
+  const body = useMemo(() => parseGfmTable(resolved), [resolved]);
   const draft = drafts.of(id);
 
   const save = useAction(async (body: GfmTable) => {
@@ -59,7 +59,7 @@ export function TableCard({
     </>
   ) : (
     <>
-      <Button small onClick={() => drafts.begin(id, shown ?? EMPTY_TABLE)}>
+      <Button small onClick={() => drafts.begin(id, body ?? EMPTY_TABLE)}>
         Edit
       </Button>
       {edited && (
@@ -85,8 +85,8 @@ export function TableCard({
       </Note>
       <Failure sentence={draft ? save.failure : revert.failure} />
       {draft && <TableEditor value={draft} onChange={drafts.change} />}
-      {!draft && shown && <Grid label={title} head={shown.header} rows={shown.rows.map((row) => row.map(cellText))} />}
-      {!draft && !shown && <pre className="overflow-x-auto font-mono text-sm">{resolved}</pre>}
+      {!draft && body && <Grid label={title} head={body.header} rows={body.rows.map((row) => row.map(cellText))} />}
+      {!draft && !body && <pre className="overflow-x-auto font-mono text-sm">{resolved}</pre>}
     </Card>
   );
 }

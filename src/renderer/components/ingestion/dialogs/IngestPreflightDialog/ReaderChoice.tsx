@@ -61,14 +61,14 @@ const takeFocus = (heading: HTMLElement | null): void => heading?.focus();
 
 function ModelChoices({ chooser, pickModel }: ReaderChoiceProps['choice']) {
   if (!chooser) return null;
-  const { note, saved, picked, listed } = chooser;
+  const { note, savedTiers, tiers, models } = chooser;
   return (
     <Stack>
       <h3 ref={takeFocus} tabIndex={-1} className="text-sm font-semibold text-text-strong outline-none">
         Models for this run
       </h3>
       {note && <Note role="status">{note}</Note>}
-      {picked && (
+      {tiers && (
         <>
           {TIER_LABELS.map(({ key, label, hint }) => (
             <Choice
@@ -76,8 +76,8 @@ function ModelChoices({ chooser, pickModel }: ReaderChoiceProps['choice']) {
               key={key}
               label={`${label} — ${hint}`}
               // Led by the saved model, so that the arrow keys don't shuffle the list they move in.
-              options={modelOptions([saved?.[key] ?? '', ...listed])}
-              value={picked[key]}
+              options={modelOptions([savedTiers?.[key] ?? '', ...models])}
+              value={tiers[key]}
               onChange={(model) => pickModel(key, model)}
             />
           ))}

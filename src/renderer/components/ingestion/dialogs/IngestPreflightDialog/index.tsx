@@ -25,9 +25,9 @@ interface IngestPreflightDialogProps {
 
 /** The first and the latest sheet that arrived. Only the first is sure to name the provider of Settings. */
 function useSheetsSeen(sheet: IngestPreflight | null) {
-  const [seen, setSeen] = useState<{ first: IngestPreflight; latest: IngestPreflight } | null>(null);
-  if (sheet && sheet !== seen?.latest) setSeen({ first: seen?.first ?? sheet, latest: sheet });
-  return seen;
+  const [sheets, setSheets] = useState<{ first: IngestPreflight; latest: IngestPreflight } | null>(null);
+  if (sheet && sheet !== sheets?.latest) setSheets({ first: sheets?.first ?? sheet, latest: sheet });
+  return sheets;
 }
 
 /** What a reading would do, before anything is read or charged. */
@@ -37,8 +37,8 @@ export function IngestPreflightDialog({ load, declaration, onConfirm, onCancel }
   const choice = useRunChoice();
   const { runChoice } = choice;
   const { data: sheet, failure } = useRequest(() => load(force, runChoice), [force, JSON.stringify(runChoice)]);
-  const seen = useSheetsSeen(sheet);
-  const provider = choice.pickedProvider ?? seen?.first.provider ?? null;
+  const sheets = useSheetsSeen(sheet);
+  const provider = choice.pickedProvider ?? sheets?.first.provider ?? null;
 
   // Old figures keep their room, unseen, while new ones are counted: the control just used stays where it is, and
   // keeps the focus. After a failure only the controls are left, and changing one tries again.
@@ -82,15 +82,15 @@ export function IngestPreflightDialog({ load, declaration, onConfirm, onCancel }
         </>
       }
     >
-      {seen && (
+      {sheets && (
         <>
-          {figures(<Warnings sheet={seen.latest} />)}
+          {figures(<Warnings sheet={sheets.latest} />)}
           <Card>
-            {figures(<Reader sheet={seen.latest} />)}
-            <ReaderChoice usable={seen.latest.providerChoices} provider={provider} choice={choice} />
-            {figures(<Requests sheet={seen.latest} />)}
+            {figures(<Reader sheet={sheets.latest} />)}
+            <ReaderChoice usable={sheets.latest.providerChoices} provider={provider} choice={choice} />
+            {figures(<Requests sheet={sheets.latest} />)}
           </Card>
-          {figures(<Expectations sheet={seen.latest} />)}
+          {figures(<Expectations sheet={sheets.latest} />)}
           {declaration && (
             <Choice<Hand>
               wide

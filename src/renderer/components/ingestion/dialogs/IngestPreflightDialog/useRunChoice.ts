@@ -9,29 +9,29 @@ export type RunChoice = RunProviderRequest;
 
 interface ModelChooser {
   provider: AiProvider;
-  listed: string[];
+  models: string[];
   note: string;
-  saved: ModelTiers | null;
-  picked: ModelTiers | null;
+  savedTiers: ModelTiers | null;
+  tiers: ModelTiers | null;
 }
 
-async function readModels(opened: ModelChooser): Promise<ModelChooser> {
-  const { provider } = opened;
+async function readModels(chooser: ModelChooser): Promise<ModelChooser> {
+  const { provider } = chooser;
   try {
     const [list, { tiers }] = await Promise.all([taleweft.models.list(provider), taleweft.models.get(provider)]);
     const note = list.ok && list.models.length > 0 ? '' : modelsNotListedNote(list.detail);
-    return { provider, listed: list.models, note, saved: tiers, picked: tiers };
+    return { provider, models: list.models, note, savedTiers: tiers, tiers };
   } catch (problem) {
-    return { ...opened, note: modelsNotListedNote(unwrapIpcMessage(problem)) };
+    return { ...chooser, note: modelsNotListedNote(unwrapIpcMessage(problem)) };
   }
 }
 
 /** Models that differ from the saved ones are a choice even when no provider was picked: they are the ones billed. */
 function runChoiceOf(pickedProvider: AiProvider | null, chooser: ModelChooser | null): RunChoice | undefined {
-  if (chooser?.picked) {
-    const { provider, picked, saved } = chooser;
-    const isChanged = TIER_LABELS.some(({ key }) => picked[key] !== saved?.[key]);
-    if (pickedProvider || isChanged) return { provider, tiers: picked };
+  if (chooser?.tiers) {
+    const { provider, tiers, savedTiers } = chooser;
+    const isChanged = TIER_LABELS.some(({ key }) => tiers[key] !== savedTiers?.[key]);
+    if (pickedProvider || isChanged) return { provider, tiers };
   }
   return pickedProvider ? { provider: pickedProvider } : undefined;
 }
@@ -47,7 +47,7 @@ export function useRunChoice() {
 
   async function openModelChooser(provider: AiProvider): Promise<void> {
     const note = 'Loading the models this provider will accept…';
-    const opened: ModelChooser = { provider, listed: [], note, saved: null, picked: null };
+    const opened: ModelChooser = { provider, models: [], note, savedTiers: null, tiers: null };
     setChooser(opened);
     const filled = await readModels(opened);
     // Another provider may have been picked meanwhile.
@@ -55,7 +55,7 @@ export function useRunChoice() {
   }
 
   function pickModel(tier: keyof ModelTiers, model: string): void {
-    setChooser((shown) => (shown?.picked ? { ...shown, picked: { ...shown.picked, [tier]: model } } : shown));
+    setChooser((shown) => (shown?.tiers ? { ...shown, tiers: { ...shown.tiers, [tier]: model } } : shown));
   }
 
   const runChoice = runChoiceOf(pickedProvider, chooser);

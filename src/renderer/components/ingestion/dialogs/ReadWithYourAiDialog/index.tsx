@@ -13,13 +13,13 @@ import { PacketRow } from './PacketRow';
 import { type PacketText, usePacketReading } from './usePacketReading';
 
 /** The free reading: the author carries each packet to an AI app of her own, and its reply back. */
-export function ReadWithYourAiDialog({ onClose, ...text }: PacketText & { onClose(changed: boolean): void }) {
+export function ReadWithYourAiDialog({ onClose, ...text }: PacketText & { onClose(hasAnswers: boolean): void }) {
   const [model, setModel] = useState('');
   const [sizeText, setSizeText] = useState('');
   const reading = usePacketReading(text, model.trim());
-  const { planned, changed, busy, replan } = reading;
+  const { planned, hasAnswers, busy, replan } = reading;
   const { leaveBy } = useUnsavedTyping(reading.hasUnreadReply, { discard: reading.dropReplies });
-  const name = text.stored?.title ?? text.filePath?.split(/[/\\]/).at(-1);
+  const name = text.storedText?.title ?? text.filePath?.split(/[/\\]/).at(-1);
   const canBegin = !planned && model.trim() !== '';
 
   async function plan(size: number | null): Promise<void> {
@@ -27,7 +27,7 @@ export function ReadWithYourAiDialog({ onClose, ...text }: PacketText & { onClos
   }
   // A new plan starts every packet afresh.
   const planAt = (size: number | null): void => leaveBy(() => void plan(size));
-  const close = (): void => leaveBy(() => onClose(changed));
+  const close = (): void => leaveBy(() => onClose(hasAnswers));
 
   return (
     <Modal
@@ -39,8 +39,8 @@ export function ReadWithYourAiDialog({ onClose, ...text }: PacketText & { onClos
       title="Read it with your own AI (free)"
       onClose={close}
       actions={
-        <Button tone={changed ? 'primary' : 'plain'} disabled={reading.beingRead !== null} onClick={close}>
-          {changed ? 'Done, show the proposals' : 'Close'}
+        <Button tone={hasAnswers ? 'primary' : 'plain'} disabled={reading.beingRead !== null} onClick={close}>
+          {hasAnswers ? 'Done, show the proposals' : 'Close'}
         </Button>
       }
     >

@@ -8,7 +8,7 @@ import { useAction } from '../../../../hooks/useAction';
 /** A file, or a text that the series holds, and what the author has said of it. */
 export interface PacketText {
   filePath?: string | null;
-  stored?: Pick<StoredText, 'documentId' | 'title'> | null;
+  storedText?: Pick<StoredText, 'documentId' | 'title'> | null;
   source: SourceAnswers;
 }
 
@@ -31,14 +31,14 @@ interface Planned {
 
 export type PacketReading = ReturnType<typeof usePacketReading>;
 
-export function usePacketReading({ filePath, stored, source }: PacketText, model: string) {
+export function usePacketReading({ filePath, storedText, source }: PacketText, model: string) {
   const [planned, setPlanned] = useState<Planned | null>(null);
-  const [changed, setChanged] = useState(false);
+  const [hasAnswers, setHasAnswers] = useState(false);
   const [beingRead, setBeingRead] = useState<number | null>(null);
 
   function askForPlan(size: number | null): Promise<PacketPlan> {
     if (planned) return taleweft.packet.view(planned.plan.documentId, model, size);
-    if (stored) return taleweft.packet.prepareStored(stored.documentId, model, size);
+    if (storedText) return taleweft.packet.prepareStored(storedText.documentId, model, size);
     return taleweft.packet.prepare(filePath ?? '', source.hand, model, size);
   }
 
@@ -50,9 +50,9 @@ export function usePacketReading({ filePath, stored, source }: PacketText, model
 
   /** What comes back about a packet says nothing of the one with its number in a later plan. */
   function change(index: number, changes: Partial<PacketWork>): void {
-    setPlanned((now) => {
-      if (!now || now.plan.packets !== planned?.plan.packets) return now;
-      return { ...now, work: { ...now.work, [index]: { ...(now.work[index] ?? UNTOUCHED), ...changes } } };
+    setPlanned((latest) => {
+      if (!latest || latest.plan.packets !== planned?.plan.packets) return latest;
+      return { ...latest, work: { ...latest.work, [index]: { ...(latest.work[index] ?? UNTOUCHED), ...changes } } };
     });
   }
 
@@ -91,9 +91,9 @@ export function usePacketReading({ filePath, stored, source }: PacketText, model
       const result = await taleweft.packet.accept(documentId, index, reply, source, model, size, isConfirmed);
       change(index, { result, note: note?.failed ? null : note });
       if (!result.runId) return;
-      setChanged(true);
+      setHasAnswers(true);
       const { history } = await taleweft.packet.view(documentId, model, size);
-      setPlanned((now) => now && { ...now, plan: { ...now.plan, history } });
+      setPlanned((latest) => latest && { ...latest, plan: { ...latest.plan, history } });
     });
     setBeingRead(null);
     // The packet's row says what came of it.
@@ -103,7 +103,7 @@ export function usePacketReading({ filePath, stored, source }: PacketText, model
   return {
     planned,
     /** An answer has been recorded. */
-    changed,
+    hasAnswers,
     busy: replan.busy || accept.busy,
     beingRead,
     hasUnreadReply: Object.values(planned?.work ?? {}).some(({ reply, result }) => reply.trim() !== '' && !result),
@@ -113,6 +113,6 @@ export function usePacketReading({ filePath, stored, source }: PacketText, model
     save,
     paste: (index: number, reply: string) => change(index, { reply, result: null }),
     accept: accept.run,
-    dropReplies: () => setPlanned((now) => now && { ...now, work: {} }),
+    dropReplies: () => setPlanned((latest) => latest && { ...latest, work: {} }),
   };
 }
