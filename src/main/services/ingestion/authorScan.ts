@@ -38,9 +38,9 @@ function scanFrontmatter(lines: string[]): AuthorNameHit | null {
   const isFence = (line: string) => line.trim() === '---';
   const opening = lines.findIndex((line) => line.trim() !== '');
   if (!isFence(lines[opening] ?? '')) return null;
-  const rest = lines.slice(opening + 1);
-  const closing = rest.findIndex(isFence);
-  const hit = firstHit(closing === -1 ? rest : rest.slice(0, closing), 'frontmatter', (line) =>
+  const linesBelow = lines.slice(opening + 1);
+  const closing = linesBelow.findIndex(isFence);
+  const hit = firstHit(closing === -1 ? linesBelow : linesBelow.slice(0, closing), 'frontmatter', (line) =>
     cleanName(
       authorIn(line)
         .trim()

@@ -16,11 +16,11 @@ const cleaned = (value: unknown): string => (typeof value === 'string' ? value.t
 /** Such as "[LOGLINE]". */
 export const isTemplateSlot = (value: unknown): boolean => /^\[(?!\s*\])[^[\]\p{Ll}]+\]$/u.test(cleaned(value));
 
-export function assessBookIdentity(known: Known): BookIdentity {
-  const title = cleaned(known.bibleTitle);
-  const givenLogline = cleaned(known.bibleLogline);
-  const extracted = cleaned(known.extractedTitle);
-  const seriesName = cleaned(known.registryName);
+export function assessBookIdentity(sources: Known): BookIdentity {
+  const title = cleaned(sources.bibleTitle);
+  const givenLogline = cleaned(sources.bibleLogline);
+  const extracted = cleaned(sources.extractedTitle);
+  const seriesName = cleaned(sources.registryName);
   const loglineIsSlot = isTemplateSlot(givenLogline);
   const logline = loglineIsSlot ? '' : givenLogline;
   const fallback = seriesName || 'Untitled';

@@ -10,19 +10,19 @@ const AT_ONCE = 2_500;
 /** Both answer how many candidates they met. */
 export const ruleOnCandidates = (ids: readonly string[], status: CandidateStatus): Promise<number> =>
   runInSeriesContext(currentDatabasePath(), async () => {
-    let changed = 0;
+    let count = 0;
     for (let from = 0; from < ids.length; from += AT_ONCE) {
       if (from > 0) await letOthersWork();
-      changed += updateCandidateStatusBulk(ids.slice(from, from + AT_ONCE), status);
+      count += updateCandidateStatusBulk(ids.slice(from, from + AT_ONCE), status);
     }
-    return changed;
+    return count;
   });
 
 export const pruneUnrelated = (): Promise<number> =>
   runInSeriesContext(currentDatabasePath(), async () => {
     for (let deleted = 0; ; await letOthersWork()) {
-      const some = deleteCandidatesByStatus('likely-unrelated', AT_ONCE);
-      deleted += some;
-      if (some < AT_ONCE) return deleted;
+      const count = deleteCandidatesByStatus('likely-unrelated', AT_ONCE);
+      deleted += count;
+      if (count < AT_ONCE) return deleted;
     }
   });

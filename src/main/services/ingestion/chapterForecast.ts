@@ -32,8 +32,8 @@ function* listKin({ id, content }: StoredDocument): Steps<Set<string>> {
   const kin = new Set<string>();
   for (const head of listDocumentHeads()) {
     yield;
-    const other = head.id === id ? '' : (getDocument(head.id)?.content ?? '');
-    if (sought.some((phrase) => other.includes(phrase))) kin.add(head.id);
+    const otherContent = head.id === id ? '' : (getDocument(head.id)?.content ?? '');
+    if (sought.some((phrase) => otherContent.includes(phrase))) kin.add(head.id);
   }
   return kin;
 }

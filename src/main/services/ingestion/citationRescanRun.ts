@@ -71,11 +71,11 @@ function recordAnswers(
   const counts = { ...NO_ANSWERS };
   inTransaction(() => {
     for (const { rowId, quote } of answers) {
-      const asked = byRow.get(rowId);
-      counts[asked ? 'answered' : 'unmatched'] += 1;
-      if (!asked) continue;
+      const askedClaim = byRow.get(rowId);
+      counts[askedClaim ? 'answered' : 'unmatched'] += 1;
+      if (!askedClaim) continue;
       const claim = quote?.trim() || null;
-      counts[placingOf(claim, asked)] += 1;
+      counts[placingOf(claim, askedClaim)] += 1;
       recordCitationRescan({ rowId, claim, ...stamp });
     }
   });
@@ -112,22 +112,22 @@ export async function runCitationRescan(input: RescanRunInput): Promise<RescanOu
 
   const claims = claimsToAsk(rows);
   const requested = rows.length;
-  const asked = claims.length;
-  const skipped = requested - asked;
+  const claimCount = claims.length;
+  const skipped = requested - claimCount;
   if (skipped > 0) log(`RE-SCAN — ${skipped} row(s) have no readable passage to ask about and were left alone.`);
-  if (asked === 0) {
+  if (claimCount === 0) {
     log('RE-SCAN — no row could be asked about. The model was not called.');
     return { ...emptyOutcome('ok'), requested, skipped };
   }
 
-  const authorisation = await authoriseRun({ book, spend: rescanSpendWork(model, asked) }, asks);
+  const authorisation = await authoriseRun({ book, spend: rescanSpendWork(model, claimCount) }, asks);
   if (!authorisation.ok) {
     log('RE-SCAN — stopped at the door. No model was asked and no row was changed.');
     return { ...emptyOutcome('cancelled'), requested };
   }
 
   const { provider } = authorisation;
-  log(`RE-SCAN — asking ${model} (${provider}) about ${asked} claim(s) in one pass.`);
+  log(`RE-SCAN — asking ${model} (${provider}) about ${claimCount} claim(s) in one pass.`);
   const record = (answers: readonly RescanAnswer[]) => recordAnswers(answers, claims, { model, provider, at: now() });
   const questions = claims.map(({ question }) => question);
   const received: RescanAnswer[][] = [];
@@ -140,5 +140,5 @@ export async function runCitationRescan(input: RescanRunInput): Promise<RescanOu
     });
   const counts = record(answers);
   log(summaryOf(counts));
-  return { ran: true, reason: 'ok', provider, requested, skipped, asked, ...counts };
+  return { ran: true, reason: 'ok', provider, requested, skipped, asked: claimCount, ...counts };
 }

@@ -40,16 +40,16 @@ const isReadBy = (row: SeenModel, read: CrossSeriesRead): boolean =>
 
 /** The models that read a book and that the roster doesn't know yet. */
 function rowsFromReads(existing: readonly SeenModel[], reads: readonly CrossSeriesRead[]): SeenModel[] {
-  const added: SeenModel[] = [];
+  const newRows: SeenModel[] = [];
   for (const read of reads.filter((one) => !existing.some((row) => isReadBy(row, one)))) {
     const firstSeen = read.firstReadAt || read.lastReadAt;
-    const met = added.find((row) => isReadBy(row, read));
-    if (!met) {
+    const newRow = newRows.find((row) => isReadBy(row, read));
+    if (!newRow) {
       const neverListed = { lastListed: null, retiredSince: null, created: null, methods: null };
-      added.push({ provider: read.provider, modelId: read.model, firstSeen, ...neverListed });
-    } else if (firstSeen && (!met.firstSeen || firstSeen < met.firstSeen)) met.firstSeen = firstSeen;
+      newRows.push({ provider: read.provider, modelId: read.model, firstSeen, ...neverListed });
+    } else if (firstSeen && (!newRow.firstSeen || firstSeen < newRow.firstSeen)) newRow.firstSeen = firstSeen;
   }
-  return added;
+  return newRows;
 }
 
 function newerThan(row: SeenModel, rows: readonly SeenModel[]): string | null {
@@ -128,8 +128,8 @@ export function buildModelReport(
 export function modelReportForApp(since: string | null = getSetting(REPORT_LAST_OPENED_KEY)): ModelReport {
   const builtAt = new Date().toISOString();
   const { reads, unread } = readsAcrossSeries(listSeries());
-  const added = rowsFromReads(readRows(), reads);
-  if (added.length > 0) writeRows(added);
+  const newRows = rowsFromReads(readRows(), reads);
+  if (newRows.length > 0) writeRows(newRows);
   return buildModelReport(readRows(), reads, since, unread, builtAt);
 }
 

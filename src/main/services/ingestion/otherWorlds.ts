@@ -28,13 +28,13 @@ export function firstDraftOf(documentId: string | null): string | null {
   const earlier = listEarlierDrafts(latest);
   if (earlier.length === 0) return documentId;
   const drafts = [latest, ...earlier];
-  const known = [documentId, ...drafts].join();
-  if (!firstOf.has(known)) {
+  const key = [documentId, ...drafts].join();
+  if (!firstOf.has(key)) {
     const texts = listDocumentHeads().filter(({ id }) => drafts.includes(id));
     const world = texts.find(({ id }) => id === documentId)?.nonCanonical;
-    firstOf.set(known, texts.findLast(({ nonCanonical }) => nonCanonical === world)?.id);
+    firstOf.set(key, texts.findLast(({ nonCanonical }) => nonCanonical === world)?.id);
   }
-  return firstOf.get(known) ?? documentId;
+  return firstOf.get(key) ?? documentId;
 }
 
 /** The label of the other world that a text tells; null for the world of her books. */

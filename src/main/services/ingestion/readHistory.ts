@@ -171,13 +171,13 @@ export async function shelfHistoryFor(
   contentHash: string,
   shelves: readonly ShelfPlace[],
   chosen: readonly string[],
-  read: (shelf: ShelfPlace) => Promise<ShelfRead>,
+  readIndex: (shelf: ShelfPlace) => Promise<ShelfRead>,
 ): Promise<ShelfHistory> {
   const lines: ShelfHistory['lines'] = [];
   const unread: ShelfHistory['unread'] = [];
   for (const shelf of shelves) {
     try {
-      lines.push(...collectionsHolding(contentHash, shelf.address, await read(shelf)));
+      lines.push(...collectionsHolding(contentHash, shelf.address, await readIndex(shelf)));
     } catch (failure) {
       unread.push({ shelf: shelf.address, reason: messageOf(failure) });
     }

@@ -87,7 +87,7 @@ test('nobody is asked about again until the book says something new of them, or 
   expect(await askedBy({ agreed: [LANDLADY] })).toEqual([]);
   expect(await askedBy()).toEqual([CLERK]);
   expect(await askedBy({ subjects: [DETECTIVE] })).toEqual([DETECTIVE]);
-  expect(await askedBy({ again: true })).toHaveLength(3);
+  expect(await askedBy({ asksAgain: true })).toHaveLength(3);
   // The words that were cited last now come first.
   const fact = { subjectKind: 'character', subjectRef: CLERK, field: 'age', assertedValue: 'old' } as const;
   const evidence = dossierOf(CLERK).passages.slice(-1);

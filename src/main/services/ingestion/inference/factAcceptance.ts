@@ -54,21 +54,21 @@ export function acceptProposedFactRows(graph: GraphClient, factId: string): Fact
   const write = SUBJECT_WRITERS[subjectKind];
   if (!write) return refuse(noWriterFor(subjectKind));
 
-  const gone = `"${subjectRef}" is no longer in the bible, or its ${field} can't hold this value`;
+  const reason = `"${subjectRef}" is no longer in the bible, or its ${field} can't hold this value`;
   // Some writers make a record where there is none, and it would hold this one value. Only the series bible may begin so.
-  if (subjectKind !== 'series_bible' && !SUBJECT_ROWS[subjectKind]?.(subjectRef)) return refuse(gone);
+  if (subjectKind !== 'series_bible' && !SUBJECT_ROWS[subjectKind]?.(subjectRef)) return refuse(reason);
 
   const storedValue = (): string => asText(SUBJECT_ROWS[subjectKind]?.(subjectRef)?.[field]);
   const supersededValue = storedValue();
   write(graph, subjectRef, { [field]: assertedValue });
-  const written = storedValue();
-  if (written === '') {
+  const newValue = storedValue();
+  if (newValue === '') {
     // A writer empties a field for a value that it can make nothing of.
     if (supersededValue !== '') write(graph, subjectRef, { [field]: supersededValue });
-    return refuse(gone);
+    return refuse(reason);
   }
 
-  if (supersededValue.trim() !== '' && supersededValue !== written) {
+  if (supersededValue.trim() !== '' && supersededValue !== newValue) {
     archiveRecord({ subjectKind, subjectRef, field, supersededValue, supersededBy: 'human', sourceFactId: factId });
   }
   setFactRatified(factId, true, 'human');

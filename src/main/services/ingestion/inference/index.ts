@@ -18,7 +18,7 @@ export interface InferenceOptions {
   /** Absent: every character of whom the book says something new. */
   subjects?: readonly string[];
   /** Asks also about those of whom it doesn't. */
-  again?: boolean;
+  asksAgain?: boolean;
   /** Whom the question about the cost has counted. */
   agreed?: readonly string[];
   /** Absent or 0: no limit. */
@@ -53,12 +53,12 @@ const SKIP_COUNTS = {
 
 function chooseSubjects({ subjects, agreed, limit = 0 }: InferenceOptions, errors: string[]): string[] {
   // She may have renamed somebody while the question stood open.
-  const counted = agreed && new Set(agreed.map((name) => currentName(['character'], name)));
+  const countedNames = agreed && new Set(agreed.map((name) => currentName(['character'], name)));
   const names = listCharacterNames().filter(
-    (name) => (subjects?.includes(name) ?? true) && (counted?.has(name) ?? true),
+    (name) => (subjects?.includes(name) ?? true) && (countedNames?.has(name) ?? true),
   );
-  for (const asked of subjects ?? []) {
-    if (!names.includes(asked)) errors.push(`subject not found in this bible: ${JSON.stringify(asked)}`);
+  for (const name of subjects ?? []) {
+    if (!names.includes(name)) errors.push(`subject not found in this bible: ${JSON.stringify(name)}`);
   }
   if (limit <= 0 || names.length <= limit) return names;
   if (!subjects) errors.push(`limit=${limit} dropped ${names.length - limit} subject(s) from this run`);
@@ -66,13 +66,13 @@ function chooseSubjects({ subjects, agreed, limit = 0 }: InferenceOptions, error
 }
 
 /** A local model may get through a few characters an evening: those whom it has still to tell of come first. */
-const byNeed = (one: CitedDossier, other: CitedDossier): number =>
-  one.inferredFacts - other.inferredFacts || other.passages.length - one.passages.length;
+const byNeed = (a: CitedDossier, b: CitedDossier): number =>
+  a.inferredFacts - b.inferredFacts || b.passages.length - a.passages.length;
 
-/** `named` are asked about on purpose, whether the book says anything new of them or not. */
+/** `subjects` are asked about on purpose, whether the book says anything new of them or not. */
 async function buildDossiers(
   names: readonly string[],
-  { subjects: named, again = named !== undefined }: InferenceOptions,
+  { subjects, asksAgain = subjects !== undefined }: InferenceOptions,
   result: InferenceResult,
 ): Promise<CitedDossier[]> {
   const dossiers: CitedDossier[] = [];
@@ -80,7 +80,7 @@ async function buildDossiers(
   await forEachInSlices(names, (name) => {
     const outcome = buildDossier('character', name);
     if (!outcome.ok) result[SKIP_COUNTS[outcome.reason]] += 1;
-    else if (!again && isAnswered(outcome.dossier)) result.subjectsSkippedUnchanged += 1;
+    else if (!asksAgain && isAnswered(outcome.dossier)) result.subjectsSkippedUnchanged += 1;
     else {
       dossiers.push(outcome.dossier);
       result.passagesUnverifiable += outcome.dossier.passagesUnverifiable;
@@ -92,12 +92,12 @@ async function buildDossiers(
 
 async function writeProposal(
   graph: GraphClient,
-  asked: CitedDossier,
+  sentDossier: CitedDossier,
   { fields }: InferenceProposal,
   result: InferenceResult,
 ): Promise<void> {
   // An answer can take hours, in which the author may have given the character another name.
-  const dossier = { ...asked, subjectRef: currentName(['character'], asked.subjectRef) };
+  const dossier = { ...sentDossier, subjectRef: currentName(['character'], sentDossier.subjectRef) };
   const answered = new Set(fields.map(({ field }) => field));
   result.fieldsProposed += fields.length;
   result.fieldsDeclined += dossier.inferableFields.filter(({ field }) => !answered.has(field)).length;
@@ -158,11 +158,11 @@ export async function writeAsInferred(
   if (dossiers.length === 0) return result;
   result.coverage.sent = dossiers.length;
 
-  const waiting = new Map(dossiers.map((dossier) => [dossier.subjectRef, dossier]));
+  const backlog = new Map(dossiers.map((dossier) => [dossier.subjectRef, dossier]));
   async function store(proposal: InferenceProposal): Promise<void> {
-    const dossier = waiting.get(proposal.subjectRef);
+    const dossier = backlog.get(proposal.subjectRef);
     if (!dossier || proposal.unanswered) return;
-    waiting.delete(proposal.subjectRef);
+    backlog.delete(proposal.subjectRef);
     result.coverage.read += 1;
     await writeProposal(graph, dossier, proposal, result);
   }
@@ -170,7 +170,7 @@ export async function writeAsInferred(
   const proposals = await infer(store);
   const bySubject = new Map(proposals.map((proposal) => [proposal.subjectRef, proposal]));
   for (const proposal of dossiers.flatMap(({ subjectRef }) => bySubject.get(subjectRef) ?? [])) await store(proposal);
-  for (const name of waiting.keys()) result.errors.push(`${name}: the model gave no usable answer — nothing inferred`);
+  for (const name of backlog.keys()) result.errors.push(`${name}: the model gave no usable answer — nothing inferred`);
   logResult(result);
   return result;
 }

@@ -49,9 +49,9 @@ function buildSections(lines: readonly Line[]): Section[] {
 }
 
 function classify(lines: readonly Line[]): SegmentKind {
-  const written = lines.filter((line) => !isBlank(line));
-  const turns = written.filter(({ text }) => isTurnStart(text));
-  return turns.length > written.length * TRANSCRIPT_LINE_FRACTION ? 'transcript' : 'prose';
+  const filledLines = lines.filter((line) => !isBlank(line));
+  const turns = filledLines.filter(({ text }) => isTurnStart(text));
+  return turns.length > filledLines.length * TRANSCRIPT_LINE_FRACTION ? 'transcript' : 'prose';
 }
 
 /** What is kept together if it fits: a speaker's turn, or a paragraph with the blank line after it. */
@@ -79,8 +79,8 @@ function isTableRun(text: string): boolean {
 function* splitAtSep(text: string, from: number, separator: string): Generator<Span> {
   const indexed = indexCodePoints(text);
   for (let position = 0, start = from; position < text.length; ) {
-    const found = text.indexOf(separator, position);
-    position = found < 0 ? text.length : found + separator.length;
+    const at = text.indexOf(separator, position);
+    position = at < 0 ? text.length : at + separator.length;
     const end = from + codePointAt(indexed, position);
     yield { start, end };
     start = end;
@@ -179,8 +179,8 @@ export function chunkDocument(
     const cutPart = (part: Stretch): Stretch[] => {
       // It may run across a heading that was none in the earlier text.
       if (part.repeated !== undefined) return part.start < section.start ? [] : [part];
-      return within(section, [part]).flatMap((own) =>
-        packUnits(unitsOf(content, within(own, atoms), maxChars), maxChars),
+      return within(section, [part]).flatMap((span) =>
+        packUnits(unitsOf(content, within(span, atoms), maxChars), maxChars),
       );
     };
     return reachingInto(section, parts)

@@ -27,8 +27,8 @@ const lengthOf = ({ start, end }: Span): number => end - start;
 
 interface Choice {
   length: number;
-  last?: Stretch;
-  before?: Choice;
+  passage?: Stretch;
+  previous?: Choice;
 }
 
 /** Of passages that overlap, those that together are the longest. */
@@ -36,14 +36,14 @@ function chooseApart(spans: readonly Stretch[]): Stretch[] {
   const sorted = spans.toSorted((one, other) => one.end - other.end);
   /** The best of the first so many. */
   const choices: Choice[] = [{ length: 0 }];
-  for (const [at, last] of sorted.entries()) {
+  for (const [at, passage] of sorted.entries()) {
     const without = choices[at] as Choice;
-    const before = choices[countLeading(at, (index) => (sorted[index] as Span).end <= last.start)] as Choice;
-    const length = before.length + lengthOf(last);
-    choices.push(length > without.length ? { length, last, before } : without);
+    const previous = choices[countLeading(at, (index) => (sorted[index] as Span).end <= passage.start)] as Choice;
+    const length = previous.length + lengthOf(passage);
+    choices.push(length > without.length ? { length, passage, previous } : without);
   }
   const chosen: Stretch[] = [];
-  for (let choice = choices.at(-1); choice?.last; choice = choice.before) chosen.unshift(choice.last);
+  for (let choice = choices.at(-1); choice?.passage; choice = choice.previous) chosen.unshift(choice.passage);
   return chosen;
 }
 
@@ -56,30 +56,30 @@ const withoutRoom = (passages: readonly Stretch[], { length }: IndexedText): Str
 
 /** Where new text before a passage is cut first. By length alone, a little more than one passage would leave a crumb. */
 function middleOf(content: IndexedText, { start, end }: Span): number {
-  const rest = (end - start) % FULL_CHUNK_CHARS;
-  if (end - start < FULL_CHUNK_CHARS || rest > LEAST_LENGTH) return start;
-  const middle = stringPositionOf(content, end - (FULL_CHUNK_CHARS + rest) / 2);
+  const remainder = (end - start) % FULL_CHUNK_CHARS;
+  if (end - start < FULL_CHUNK_CHARS || remainder > LEAST_LENGTH) return start;
+  const middle = stringPositionOf(content, end - (FULL_CHUNK_CHARS + remainder) / 2);
   const paragraph = codePointAt(content, content.text.indexOf('\n\n', middle) + 2);
   return paragraph > start && paragraph < end ? paragraph : start;
 }
 
 /** The whole text: the passages that it has from earlier ones, and what is new between them. */
 function* stretchesOf(content: IndexedText, passages: readonly Stretch[]): Iterable<Stretch> {
-  let last = 0;
+  let position = 0;
   for (const passage of passages) {
-    const middle = middleOf(content, { start: last, end: passage.start });
-    yield { start: last, end: middle };
+    const middle = middleOf(content, { start: position, end: passage.start });
+    yield { start: position, end: middle };
     yield { start: middle, end: passage.start };
     yield passage;
-    last = passage.end;
+    position = passage.end;
   }
-  yield { start: last, end: content.length };
+  yield { start: position, end: content.length };
 }
 
-function* cutInSteps(text: string, said: ReturnType<typeof listPassagesSaid>): Steps<WordedChunk[]> {
+function* cutInSteps(text: string, passageRows: ReturnType<typeof listPassagesSaid>): Steps<WordedChunk[]> {
   const content = indexCodePoints(text);
   const hashPlace = openHashes(content);
-  const passages = withoutRoom(chooseApart(yield* findUnchanged(content, said, hashPlace)), content);
+  const passages = withoutRoom(chooseApart(yield* findUnchanged(content, passageRows, hashPlace)), content);
   yield;
   const chunks = chunkDocument(text, { stretches: [...stretchesOf(content, passages)].filter(lengthOf) });
   yield;
@@ -90,10 +90,10 @@ function* cutInSteps(text: string, said: ReturnType<typeof listPassagesSaid>): S
 let lastCut: { text: string; earlierWords: string; passages: WordedChunk[] } | undefined;
 
 async function cut(text: string): Promise<WordedChunk[]> {
-  const said = listPassagesSaid();
-  const earlierWords = said.map(({ wordsHash }) => wordsHash).join();
+  const passageRows = listPassagesSaid();
+  const earlierWords = passageRows.map(({ wordsHash }) => wordsHash).join();
   if (lastCut?.text === text && lastCut.earlierWords === earlierWords) return lastCut.passages;
-  const passages = await finishInSlices(cutInSteps(text, said));
+  const passages = await finishInSlices(cutInSteps(text, passageRows));
   lastCut = { text, earlierWords, passages };
   return passages;
 }

@@ -16,20 +16,20 @@ export function findElements(
 ): HtmlElement[] {
   const elements: HtmlElement[] = [];
   const unclosed = new Set<string>();
-  const next = new RegExp(opening, 'gi');
-  for (let found = next.exec(text); found; found = next.exec(text)) {
-    const from = next.lastIndex;
-    const closing = closingOf(found[1]);
-    const end = closing && new RegExp(closing, 'gi');
-    if (end) end.lastIndex = from;
-    const closed = end && !unclosed.has(end.source) ? end.exec(text) : null;
-    if (end && !closed) {
-      unclosed.add(end.source);
-      next.lastIndex = found.index + 1;
+  const openings = new RegExp(opening, 'gi');
+  for (let match = openings.exec(text); match; match = openings.exec(text)) {
+    const from = openings.lastIndex;
+    const closing = closingOf(match[1]);
+    const closings = closing && new RegExp(closing, 'gi');
+    if (closings) closings.lastIndex = from;
+    const closed = closings && !unclosed.has(closings.source) ? closings.exec(text) : null;
+    if (closings && !closed) {
+      unclosed.add(closings.source);
+      openings.lastIndex = match.index + 1;
       continue;
     }
-    next.lastIndex = end?.lastIndex ?? from;
-    elements.push({ start: found.index, end: next.lastIndex, inner: text.slice(from, closed?.index ?? from) });
+    openings.lastIndex = closings?.lastIndex ?? from;
+    elements.push({ start: match.index, end: openings.lastIndex, inner: text.slice(from, closed?.index ?? from) });
   }
   return elements;
 }
@@ -64,9 +64,9 @@ export function replaceElements(
 ): string {
   let from = 0;
   const pieces = elements.map((element) => {
-    const before = around(text.slice(from, element.start));
+    const textBefore = around(text.slice(from, element.start));
     from = element.end;
-    return before + within(element);
+    return textBefore + within(element);
   });
   return pieces.join('') + around(text.slice(from));
 }

@@ -52,14 +52,14 @@ const withoutHidden = (html: string): string =>
     { within: () => '' },
   );
 
-type Replacement = string | ((found: string, ...groups: (string | undefined)[]) => string);
+type Replacement = string | ((match: string, ...groups: (string | undefined)[]) => string);
 
 /** No tag ends behind the last ">": a text of nothing but "<" would be searched to its end for each of them. */
 function replaceTags(text: string, tag: RegExp, replacement: Replacement): string {
   const end = text.lastIndexOf('>') + 1;
   const tags = text.slice(0, end);
-  const replaced = typeof replacement === 'string' ? tags.replace(tag, replacement) : tags.replace(tag, replacement);
-  return replaced + text.slice(end);
+  const result = typeof replacement === 'string' ? tags.replace(tag, replacement) : tags.replace(tag, replacement);
+  return result + text.slice(end);
 }
 
 /** What stands before the end of a tag, and the end of an emphasis if that follows. */
@@ -67,9 +67,9 @@ const MAYBE_EMPTY = /([^>]*)>(?:\s*<\/(strong|b|em|i)>)?/gi;
 
 /** Looked for at the end of each tag: from its beginning, a row of `<b` would be searched to its end for each of them. */
 const withoutEmptyEmphasis = (html: string): string =>
-  replaceTags(html, MAYBE_EMPTY, (found, before = '', name) => {
-    const start = name ? before.search(new RegExp(`<${name}(?:\\s|$)`, 'i')) : -1;
-    return start < 0 ? found : before.slice(0, start);
+  replaceTags(html, MAYBE_EMPTY, (match, beginning = '', name) => {
+    const start = name ? beginning.search(new RegExp(`<${name}(?:\\s|$)`, 'i')) : -1;
+    return start < 0 ? match : beginning.slice(0, start);
   });
 
 function withoutUnpaired(line: string, mark: RegExp): string {
@@ -80,8 +80,8 @@ function withoutUnpaired(line: string, mark: RegExp): string {
 
 /** A mark that doesn't close on its own line is dropped, or it would run on through the book. */
 function emphasisNormalizer(mark: string): (line: string) => string {
-  const one = escapeRegExp(mark);
-  const [many, double, single] = [`${one}{3,}`, one + one, `(?<!${one})${one}(?!${one})`].map(
+  const source = escapeRegExp(mark);
+  const [many, double, single] = [`${source}{3,}`, source + source, `(?<!${source})${source}(?!${source})`].map(
     (pattern) => new RegExp(pattern, 'g'),
   ) as [RegExp, RegExp, RegExp];
   return (line) => withoutUnpaired(withoutUnpaired(line.replace(many, mark + mark), double), single);
@@ -119,10 +119,10 @@ const cellsByRow = (table: string): string[][] =>
 
 function tableToGfm([first, ...rows]: string[][]): { markdown: string; padded: boolean } | null {
   if (!first) return null;
-  const all = [first, ...rows];
-  const width = all.reduce((widest, cells) => Math.max(widest, cells.length), 0);
+  const allRows = [first, ...rows];
+  const width = allRows.reduce((widest, cells) => Math.max(widest, cells.length), 0);
   const header = Array.from({ length: width }, (_, column) => first[column] ?? '');
-  return { markdown: serializeGfmTable({ header, rows }), padded: all.some((cells) => cells.length !== width) };
+  return { markdown: serializeGfmTable({ header, rows }), padded: allRows.some((cells) => cells.length !== width) };
 }
 
 /** Counts what becomes of each table in `counts`. */
@@ -135,14 +135,14 @@ function convertTable(html: string, cells: string[][], mark: string, counts: Tab
 
 export function htmlToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
-  const shown = withoutHidden(html);
+  const visibleHtml = withoutHidden(html);
   const text = replaceElements(
-    shown,
-    findElements(shown, /<table[\s>]/, () => /<\/table>/),
+    visibleHtml,
+    findElements(visibleHtml, /<table[\s>]/, () => /<\/table>/),
     {
       around: (piece) => htmlToText(piece, '*'),
       within({ start, end }) {
-        const table = shown.slice(start, end);
+        const table = visibleHtml.slice(start, end);
         return convertTable(table, cellsByRow(table), '*', counts);
       },
     },
@@ -235,10 +235,10 @@ const withPlainBrackets = (html: string): string => html.replace(/<(?![a-z/!?])/
 export function pageToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
   const mark = unusedCharacter(html);
-  const shown = withSceneBreaks(withHeadingsOnOneLine(withPlainBrackets(withoutHidden(html))));
-  let page = replaceTags(shown, PARAGRAPH, ' <p></p> ');
-  for (let before = ''; before !== page; ) {
-    before = page;
+  const visibleHtml = withSceneBreaks(withHeadingsOnOneLine(withPlainBrackets(withoutHidden(html))));
+  let page = replaceTags(visibleHtml, PARAGRAPH, ' <p></p> ');
+  for (let pageBefore = ''; pageBefore !== page; ) {
+    pageBefore = page;
     page = withoutLayout(page);
   }
   const converted = replaceElements(page, findOutermostTables(page), {

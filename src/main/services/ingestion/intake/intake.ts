@@ -95,9 +95,9 @@ function readSourceFile(path: string): PreparedContent | { refusal: string } {
 
 /** The one way to read a manuscript file: whoever decoded it another way would get another hash. Throws the refusal. */
 export function prepareSourceFile(path: string): PreparedContent {
-  const read = readSourceFile(path);
-  if ('refusal' in read) throw new Error(read.refusal);
-  return read;
+  const prepared = readSourceFile(path);
+  if ('refusal' in prepared) throw new Error(prepared.refusal);
+  return prepared;
 }
 
 /** A text on its way into the series. */
@@ -143,6 +143,6 @@ export const ingestSourceText = (...source: Parameters<typeof openText>): Intake
 
 /** The document that reading this file would land on, if the series holds it. */
 export function documentIdForFile(path: string): string | null {
-  const read = readSourceFile(path);
-  return 'refusal' in read ? null : (getDocumentByHash(read.contentHash)?.id ?? null);
+  const prepared = readSourceFile(path);
+  return 'refusal' in prepared ? null : (getDocumentByHash(prepared.contentHash)?.id ?? null);
 }

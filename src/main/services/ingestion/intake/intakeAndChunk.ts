@@ -68,8 +68,8 @@ export async function intakeAndChunk(
   report?.('intake', `reading ${filePath || 'pasted text'}`);
   const source = filePath ? openFile(filePath, title) : openText(title ?? 'Untitled source', text, textFormat);
   const passages = isCut(source) ? [] : await cutLikeEarlierTexts(source.content);
-  const stored = inTransaction(() => store(input, source, passages));
-  if (stored.tables > 0) report?.('chunk', `${stored.tables} table(s) captured`);
-  report?.('chunk', `${stored.chunks} chunk(s)`);
-  return stored;
+  const chunkedSource = inTransaction(() => store(input, source, passages));
+  if (chunkedSource.tables > 0) report?.('chunk', `${chunkedSource.tables} table(s) captured`);
+  report?.('chunk', `${chunkedSource.chunks} chunk(s)`);
+  return chunkedSource;
 }

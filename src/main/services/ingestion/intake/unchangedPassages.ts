@@ -39,14 +39,14 @@ function* findBlanks(skeleton: string, sought: readonly string[], side: 'behind'
       ? skeleton.slice(blank + 1, blank + 1 + BORDER_LENGTH)
       : skeleton.slice(Math.max(0, blank - BORDER_LENGTH), blank);
   const marks = new Set(sought.map((words) => markOf(words, side === 'behind' ? 0 : words.length - 1, step)));
-  const found = new Map(sought.map((words) => [words, [] as number[]]));
-  let seen = 0;
+  const blanksByWords = new Map(sought.map((words) => [words, [] as number[]]));
+  let count = 0;
   for (let blank = 0; blank >= 0; blank = skeleton.indexOf(' ', blank + 1)) {
-    if (marks.has(markOf(skeleton, blank + step, step))) found.get(wordsBeside(blank))?.push(blank);
-    seen += 1;
-    if (seen % BLANKS_AT_ONCE === 0) yield;
+    if (marks.has(markOf(skeleton, blank + step, step))) blanksByWords.get(wordsBeside(blank))?.push(blank);
+    count += 1;
+    if (count % BLANKS_AT_ONCE === 0) yield;
   }
-  return found;
+  return blanksByWords;
 }
 
 interface ReadText {
@@ -78,7 +78,7 @@ interface EarlierPassage extends Pick<PassageBorders, 'wordsHash' | 'repeated'> 
 }
 
 /** By the hash of their words. No passage changes, so each is looked at once. */
-const looked = new Map<string, EarlierPassage>();
+const passagesByHash = new Map<string, EarlierPassage>();
 
 function lookAt(row: number): EarlierPassage | undefined {
   const borders = readPassageBorders(row, BORDER_CHARACTERS);
@@ -88,16 +88,16 @@ function lookAt(row: number): EarlierPassage | undefined {
   return { ...passage, firstWords, lastWords: wordsOf(ending).slice(-BORDER_LENGTH) };
 }
 
-function* listEarlier(said: ReturnType<typeof listPassagesSaid>): Steps<EarlierPassage[]> {
-  const earlier: EarlierPassage[] = [];
-  for (const { wordsHash, row } of said) {
-    const passage = looked.get(wordsHash) ?? lookAt(row);
+function* listEarlier(passageRows: ReturnType<typeof listPassagesSaid>): Steps<EarlierPassage[]> {
+  const passages: EarlierPassage[] = [];
+  for (const { wordsHash, row } of passageRows) {
+    const passage = passagesByHash.get(wordsHash) ?? lookAt(row);
     if (!passage) continue;
-    looked.set(wordsHash, passage);
-    earlier.push(passage);
+    passagesByHash.set(wordsHash, passage);
+    passages.push(passage);
     yield;
   }
-  return earlier;
+  return passages;
 }
 
 /** Of a place in a text, whose first so many characters are repeated. */
@@ -128,19 +128,19 @@ function pairBorders(openings: readonly number[] = [], endings: readonly number[
 /** Some may overlap, since earlier texts were cut in different places. */
 export function* findUnchanged(
   content: IndexedText,
-  said: ReturnType<typeof listPassagesSaid>,
+  passageRows: ReturnType<typeof listPassagesSaid>,
   hashPlace: HashPlace,
 ): Steps<Stretch[]> {
-  const earlier = yield* listEarlier(said);
-  if (earlier.length === 0) return [];
+  const passages = yield* listEarlier(passageRows);
+  if (passages.length === 0) return [];
   const numberless = withoutChapterNumbers(content.text);
   yield;
   const skeleton = indexSkeleton(numberless);
-  const read = { content, numberless, skeleton };
+  const text = { content, numberless, skeleton };
   yield;
-  const firstWordsOfAll = earlier.map((one) => one.firstWords);
+  const firstWordsOfAll = passages.map((one) => one.firstWords);
   const openings = yield* findBlanks(skeleton.text, firstWordsOfAll, 'behind');
-  const lastWordsOfAll = earlier.map((one) => one.lastWords);
+  const lastWordsOfAll = passages.map((one) => one.lastWords);
   const endings = yield* findBlanks(skeleton.text, lastWordsOfAll, 'before');
 
   function hashFrom(ownStart: number, end: number, repeated: number): string {
@@ -149,14 +149,14 @@ export function* findUnchanged(
   }
 
   const unchanged: Stretch[] = [];
-  for (const { firstWords, lastWords, repeated, wordsHash } of earlier) {
+  for (const { firstWords, lastWords, repeated, wordsHash } of passages) {
     for (const [opening, ending] of pairBorders(openings.get(firstWords), endings.get(lastWords))) {
-      const ends = cutsAt(read, ending);
-      const spans = cutsAt(read, opening).flatMap((start) => ends.map((end) => ({ start, end })));
-      const same = spans.find(({ start, end }) => hashFrom(start, end, repeated) === wordsHash);
+      const ends = cutsAt(text, ending);
+      const spans = cutsAt(text, opening).flatMap((start) => ends.map((end) => ({ start, end })));
+      const span = spans.find(({ start, end }) => hashFrom(start, end, repeated) === wordsHash);
       yield;
-      if (!same) continue;
-      unchanged.push({ ...same, repeated });
+      if (!span) continue;
+      unchanged.push({ ...span, repeated });
       break;
     }
   }

@@ -47,11 +47,11 @@ function spelledLike(kind: CataloguedKind, name: string, spellings: readonly str
 
 /** Of two records that she keeps apart, the one with the same letters is meant; where nobody can tell, neither. */
 export function recordSpelledLike(kinds: readonly CataloguedKind[], name: string): string | undefined {
-  const found = kinds.flatMap((kind) =>
+  const spellings = kinds.flatMap((kind) =>
     spelledLike(kind, name, listSpellings(kind, name)).filter((other) => storedRowOf(kind, other)),
   );
   const letters = (text: string): string => text.normalize().toLowerCase();
-  return onlyOne(found) ?? onlyOne(found.filter((other) => letters(other) === letters(name)));
+  return onlyOne(spellings) ?? onlyOne(spellings.filter((other) => letters(other) === letters(name)));
 }
 
 /** Who bears these former names by now. */
@@ -79,10 +79,10 @@ export function latestName(kind: MergeSubjectKind, name: string): string {
   const last = merges.findLastIndex(({ losingRef }) => losingRef === name);
   if (last < 0) return name;
   // In the order of the decisions: names that were swapped would lead back and forth for ever.
-  const now = merges
+  const survivor = merges
     .slice(last)
     .reduce((at, { losingRef, canonicalRef }) => (at === losingRef ? canonicalRef : at), name);
-  return storedRowOf(kind, now) ? now : name;
+  return storedRowOf(kind, survivor) ? survivor : name;
 }
 
 /** For each name, those that she has merged into it, or that it has replaced. */
@@ -98,8 +98,8 @@ export function underCurrentNames<Found extends Named>(candidate: Found, nameNow
   if (goesByName) payload.name = asText(payload.name) || candidate.title;
   for (const [field, kinds] of Object.entries(NAMES_IN[type] ?? {})) {
     const today = (name: unknown) => (typeof name === 'string' ? nameNow(kinds, name) : name);
-    const said = payload[field];
-    if (said !== undefined) payload[field] = Array.isArray(said) ? [...new Set(said.map(today))] : today(said);
+    const value = payload[field];
+    if (value !== undefined) payload[field] = Array.isArray(value) ? [...new Set(value.map(today))] : today(value);
   }
   return { ...candidate, payload, title: goesByName ? asText(payload.name) : candidate.title };
 }

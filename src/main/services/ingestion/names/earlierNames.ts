@@ -17,10 +17,10 @@ import { nameReader, readGivenNames, renamed } from './givenNames';
 
 /** A text and all drafts before it, each behind those that it follows. */
 function listInOrder(documentId: string): string[] {
-  const seen = new Set<string>();
+  const listedIds = new Set<string>();
   function draftsUpTo(id: string): string[] {
-    if (seen.has(id)) return [];
-    seen.add(id);
+    if (listedIds.has(id)) return [];
+    listedIds.add(id);
     return [...listDraftsFollowed(id).flatMap(draftsUpTo), id];
   }
   return draftsUpTo(documentId);
@@ -41,15 +41,15 @@ export function* namesBefore(documentId: string | null): Steps<ChangedNames> {
   return oldest;
 }
 
-function noteChanges(oldest: Map<string, string>, changed: ChangedNames): void {
-  for (const [now, was] of changed) {
-    const first = oldest.get(was) ?? was;
-    if (first !== now) oldest.set(now, first);
+function noteChanges(oldest: Map<string, string>, changes: ChangedNames): void {
+  for (const [newName, oldName] of changes) {
+    const oldestName = oldest.get(oldName) ?? oldName;
+    if (oldestName !== newName) oldest.set(newName, oldestName);
     else {
       // A draft has the oldest name back. It goes by the one in between, like all others that had led to it.
-      for (const [other, name] of oldest) if (name === now) oldest.set(other, was);
-      oldest.delete(was);
-      oldest.set(now, was);
+      for (const [laterName, name] of oldest) if (name === newName) oldest.set(laterName, oldName);
+      oldest.delete(oldName);
+      oldest.set(newName, oldName);
     }
   }
 }
@@ -66,20 +66,20 @@ function changedInBible(names: ChangedNames): ChangedNames {
   const renamed = MERGE_SUBJECT_KINDS.flatMap((kind) =>
     listMergeCanonicals(kind).map(({ losingRef }) => ({ losingRef, latest: latestName(kind, losingRef) })),
   );
-  const isRenamed = ([now, was]: [string, string]): boolean =>
+  const isRenamed = ([newName, oldName]: [string, string]): boolean =>
     renamed.some(
-      ({ losingRef, latest }) => withWord([losingRef], was).length > 0 && withWord([latest], now).length > 0,
+      ({ losingRef, latest }) => withWord([losingRef], oldName).length > 0 && withWord([latest], newName).length > 0,
     );
   const entries = [...names];
-  const others = entries.filter((name) => !isRenamed(name));
-  if (others.length === 0) return names;
-  const borne = [
+  const textChanges = entries.filter((name) => !isRenamed(name));
+  if (textChanges.length === 0) return names;
+  const subjectNames = [
     ...renamed.map(({ losingRef }) => losingRef),
     ...listTitlesFound(MERGE_SUBJECT_KINDS),
     ...MERGE_SUBJECT_KINDS.flatMap(listSubjectNames),
   ];
-  const open = others.filter(([, was]) => withWord(borne, was).length > 0);
-  return new Map(entries.filter((name) => !open.includes(name)));
+  const openChanges = textChanges.filter(([, was]) => withWord(subjectNames, was).length > 0);
+  return new Map(entries.filter((name) => !openChanges.includes(name)));
 }
 
 /**
@@ -91,8 +91,8 @@ function withOpenNames(names: ChangedNames, inBible: ChangedNames, documentId: s
   const drafts = [documentId, ...listEarlierDrafts(documentId)];
   const isKnownHere = (kind: MergeSubjectKind, name: string): boolean =>
     !isUnruled(kind, name) || listDecided(kind, name).some((one) => one.promotedAt && drafts.includes(one.documentId));
-  const isBorne = (now: string): boolean =>
-    MERGE_SUBJECT_KINDS.some((kind) => withWord(listSubjectNames(kind), now).some((name) => isKnownHere(kind, name)));
+  const isBorne = (word: string): boolean =>
+    MERGE_SUBJECT_KINDS.some((kind) => withWord(listSubjectNames(kind), word).some((name) => isKnownHere(kind, name)));
   return new Map([...names].filter(([now]) => inBible.has(now) || !isBorne(now)));
 }
 
@@ -100,9 +100,9 @@ function withOpenNames(names: ChangedNames, inBible: ChangedNames, documentId: s
 export async function readNamesInBible(
   documentIds: readonly (string | null)[],
 ): Promise<(documentId: string | null) => ChangedNames> {
-  const known = new Map<string | null, ChangedNames>();
-  for (const id of new Set(documentIds)) known.set(id, changedInBible(await finishInSlices(namesBefore(id))));
-  return (documentId) => known.get(documentId) ?? new Map();
+  const namesByText = new Map<string | null, ChangedNames>();
+  for (const id of new Set(documentIds)) namesByText.set(id, changedInBible(await finishInSlices(namesBefore(id))));
+  return (documentId) => namesByText.get(documentId) ?? new Map();
 }
 
 /** All that a finding says, with the names as another draft has them. */
@@ -115,12 +115,12 @@ const toldUnder = (names: ChangedNames, { candidateType, title, payload }: Named
 
 /** A reading is judged by the same names again and again, and each takes several look-ups in the bible. */
 function withAnswersKept(nameNow: typeof currentName): typeof currentName {
-  const known = new Map<string, string>();
+  const answers = new Map<string, string>();
   return (kinds, name) => {
     const question = `${kinds} ${name}`;
-    const now = known.get(question) ?? nameNow(kinds, name);
-    known.set(question, now);
-    return now;
+    const answer = answers.get(question) ?? nameNow(kinds, name);
+    answers.set(question, answer);
+    return answer;
   };
 }
 
@@ -137,32 +137,32 @@ export function* openDraftNames(documentId: string | null) {
     givenName,
     nameNow: withAnswersKept(nameReader(inBible, givenName)),
   });
-  const here = readersWith(readGivenNames(documentId));
+  const ownReaders = readersWith(readGivenNames(documentId));
   /** In every other text, the name of somebody whom she has told from a namesake here is that namesake's. */
-  const elsewhere = readersWith((kinds, name) => {
-    const given = here.givenName(kinds, name);
-    return given.isNamesake ? { title: name, name } : given;
+  const otherReaders = readersWith((kinds, name) => {
+    const givenName = ownReaders.givenName(kinds, name);
+    return givenName.isNamesake ? { title: name, name } : givenName;
   });
-  const readersFor = ({ documentId: text }: ToldIn) => (!text || drafts.includes(text) ? here : elsewhere);
-  const asSheCallsIt = <Found extends ToldIn>(one: Found): Found =>
-    renamed(one, (name, part) => readersFor(one).givenName([one.candidateType], name)[part]);
+  const readersFor = ({ documentId: text }: ToldIn) => (!text || drafts.includes(text) ? ownReaders : otherReaders);
+  const asSheCallsIt = <Found extends ToldIn>(finding: Found): Found =>
+    renamed(finding, (name, part) => readersFor(finding).givenName([finding.candidateType], name)[part]);
   const toldNow = (one: ToldIn): Named => underCurrentNames(asSheCallsIt(one), readersFor(one).nameNow);
   /** She may have merged whom the oldest draft calls so. */
-  const toldAs = (called: ChangedNames, one: ToldIn): Named =>
-    called.size === 0 ? toldNow(one) : underCurrentNames(toldUnder(called, toldNow(one)));
-  const titleUnder = (called: ChangedNames, { payload: { name }, ...one }: ToldIn): string =>
-    toldAs(called, { ...one, payload: { name } }).title;
+  const toldAs = (changes: ChangedNames, finding: ToldIn): Named =>
+    changes.size === 0 ? toldNow(finding) : underCurrentNames(toldUnder(changes, toldNow(finding)));
+  const titleUnder = (changes: ChangedNames, { payload: { name }, ...finding }: ToldIn): string =>
+    toldAs(changes, { ...finding, payload: { name } }).title;
   return {
     names,
     inBible,
     asSheCallsIt,
     toldNow,
     titleUnder,
-    payloadOf: (called: ChangedNames, one: ToldIn): ExtractedItem['payload'] => toldAs(called, one).payload,
+    payloadOf: (changes: ChangedNames, one: ToldIn): ExtractedItem['payload'] => toldAs(changes, one).payload,
     /** Everybody is called as in the oldest draft, but for who asks for a name of their own. */
-    namesFor(found: Named): ChangedNames {
-      const isNamed = titleUnder(withOpen, found) !== titleUnder(inBible, found);
-      return isNamed && isOneOf(MERGE_SUBJECT_KINDS, found.candidateType) ? inBible : withOpen;
+    namesFor(finding: Named): ChangedNames {
+      const isNamed = titleUnder(withOpen, finding) !== titleUnder(inBible, finding);
+      return isNamed && isOneOf(MERGE_SUBJECT_KINDS, finding.candidateType) ? inBible : withOpen;
     },
   };
 }
@@ -170,10 +170,10 @@ export type DraftNames = ReturnType<typeof openDraftNames> extends Steps<infer N
 
 /** For whoever has a new name in the text, and still the old one in the bible. */
 export function sayFormerName({ candidateType: kind, title }: ExtractedItem, names: ChangedNames): string {
-  const before = underNames(names, title);
-  if (before === title || !isOneOf(MERGE_SUBJECT_KINDS, kind)) return '';
+  const oldName = underNames(names, title);
+  if (oldName === title || !isOneOf(MERGE_SUBJECT_KINDS, kind)) return '';
   if (storedRowOf(kind, title) && !isUnruled(kind, title)) return '';
-  const former = currentName([kind], before);
+  const former = currentName([kind], oldName);
   if (!storedRowOf(kind, former)) return '';
   return `An earlier draft has “${former}” in this place. If you rename “${former}” in the bible, what you have ruled on already needs no second review.`;
 }

@@ -5,7 +5,7 @@ import { contentOf } from '../findings/quotedEvidence';
 
 /** A text on one line, and beside it the form in which names are compared, letter for letter. */
 interface SearchedText {
-  written: string;
+  content: string;
   form: string;
 }
 
@@ -14,13 +14,13 @@ export const isInCapitals = (text: string): boolean => text === text.toUpperCase
 const isPartOfWord = (letter = ''): boolean => /[\p{L}\p{M}\p{N}]/u.test(letter);
 
 /** The form with a capital that the text has most often: HAL stays HAL, and ROSE doesn't become the flower. */
-function usualForm({ written, form }: SearchedText, name: string): string | undefined {
-  const wanted = spellingForm(name);
+function usualForm({ content, form }: SearchedText, name: string): string | undefined {
+  const target = spellingForm(name);
   const times = new Map<string, number>();
-  for (let at = form.indexOf(wanted); at >= 0; at = form.indexOf(wanted, at + wanted.length)) {
-    const found = written.slice(at, at + wanted.length);
-    if (isPartOfWord(form[at - 1]) || isPartOfWord(form[at + wanted.length]) || found === found.toLowerCase()) continue;
-    times.set(found, (times.get(found) ?? 0) + 1);
+  for (let at = form.indexOf(target); at >= 0; at = form.indexOf(target, at + target.length)) {
+    const match = content.slice(at, at + target.length);
+    if (isPartOfWord(form[at - 1]) || isPartOfWord(form[at + target.length]) || match === match.toLowerCase()) continue;
+    times.set(match, (times.get(match) ?? 0) + 1);
   }
   return [...times].sort(([, one], [, other]) => other - one)[0]?.[0];
 }
@@ -30,8 +30,8 @@ export function openWrittenNames(): (documentId: string | null, name: string) =>
   const texts = new Map<string, SearchedText>();
   function prepare(documentId: string): SearchedText {
     // The one letter that is longer in lower case.
-    const written = contentOf(documentId).normalize().replaceAll('İ', 'I').replace(/\s+/g, ' ').trim();
-    const text = { written, form: spellingForm(written) };
+    const content = contentOf(documentId).normalize().replaceAll('İ', 'I').replace(/\s+/g, ' ').trim();
+    const text = { content, form: spellingForm(content) };
     texts.set(documentId, text);
     return text;
   }

@@ -163,10 +163,10 @@ type Plan = Awaited<ReturnType<typeof planWithPacket>>;
  */
 function isLastAnswer({ packets, passages }: Plan, model: string, extractions: readonly ChunkExtraction[]): boolean {
   const ofThisText = passages.filter((passage) => hasPastedAnswer(passage, model));
-  const here = new Set([...ofThisText, ...extractions].map(({ id }) => id));
-  const anywhere = listPastedIds(passages, model);
+  const idsHere = new Set([...ofThisText, ...extractions].map(({ id }) => id));
+  const idsAnywhere = listPastedIds(passages, model);
   return packets.every(
-    ({ passageIds }) => passageIds.some((id) => here.has(id)) || passageIds.every((id) => anywhere.has(id)),
+    ({ passageIds }) => passageIds.some((id) => idsHere.has(id)) || passageIds.every((id) => idsAnywhere.has(id)),
   );
 }
 
@@ -192,9 +192,9 @@ async function recordReading(answer: PastedAnswer, plan: Plan, extractions: Chun
   try {
     recordModelUsed(runId, model);
     const findReplaced = () => findPending(answered, { models: [model] });
-    const stored = await storeFindings({ documentId, extractions, runId }, { findReplaced, finish });
-    await answer.promoteAgain?.(stored.renewed);
-    return { runId, candidatesCreated: stored.merged, replaced: stored.withdrawn };
+    const outcome = await storeFindings({ documentId, extractions, runId }, { findReplaced, finish });
+    await answer.promoteAgain?.(outcome.renewed);
+    return { runId, candidatesCreated: outcome.merged, replaced: outcome.withdrawn };
   } catch (failure) {
     finishRun(runId, 'failed', failureMessage(failure));
     throw failure;
@@ -217,10 +217,10 @@ export async function acceptPacketAnswer(answer: PastedAnswer): Promise<Accepted
   const { packet, passages } = plan;
   const { extractions, report } = readAnswer(answer.pasted, packet);
   if (extractions.length === 0) return { report };
-  const own = passages.filter(({ id }) => packet.passageIds.includes(id));
-  if (!answer.isConfirmed && isOfAnotherText(extractions, own)) return { report, isDoubtful: true };
+  const packetPassages = passages.filter(({ id }) => packet.passageIds.includes(id));
+  if (!answer.isConfirmed && isOfAnotherText(extractions, packetPassages)) return { report, isDoubtful: true };
   // To paste what was missing of a packet is no reason to ask for the rest once more.
-  const answeredBefore = listPastedIds(own, model);
+  const answeredBefore = listPastedIds(packetPassages, model);
   const isMissing = (label: string) => !answeredBefore.has(packet.passageIds[packet.labels.indexOf(label)] ?? '');
   const chapters = await followFirstAnswer(answer);
   const recorded = await recordReading({ ...answer, model }, plan, extractions);

@@ -62,16 +62,16 @@ export const listValuesOf = (place: FactField): string[] => [
 ];
 
 function archiveOther(place: FactField, value: string): void {
-  const known = factAt(place);
-  if (known && known.assertedValue !== value) archiveFact(known, 'tool');
+  const fact = factAt(place);
+  if (fact && fact.assertedValue !== value) archiveFact(fact, 'tool');
 }
 
 /** With its History, and with all that she has ruled on it. */
 function fileFact({ id, assertedValue }: BibleFact, place: FactField): void {
-  const known = factAt(place);
-  if (known?.id === id) return;
+  const factBefore = factAt(place);
+  if (factBefore?.id === id) return;
   archiveOther(place, assertedValue);
-  if (known) deleteFactsByIds([known.id], UNDONE);
+  if (factBefore) deleteFactsByIds([factBefore.id], UNDONE);
   recordFactChanges(UNDONE, [id], () => updateRows(FACTS, { id }, { subject_ref: place.subjectRef }));
   writeField(place, assertedValue);
 }
@@ -91,10 +91,10 @@ interface Said extends Pick<BibleFact, 'assertedValue'> {
 
 /** All values of a field, the last one first. */
 function listSaid(fact: BibleFact): Said[] {
-  const replaced = listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
+  const records = listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
   return [
     { ...fact, recordId: null },
-    ...replaced.map(({ id: recordId, supersededValue: assertedValue, ...record }) => ({
+    ...records.map(({ id: recordId, supersededValue: assertedValue, ...record }) => ({
       ...record,
       assertedValue,
       recordId,
@@ -104,7 +104,7 @@ function listSaid(fact: BibleFact): Said[] {
 
 const passageRow = (
   factId: string,
-  { documentId, chunkId, candidateId, charStart, charEnd, ...said }: QuotedPassage,
+  { documentId, chunkId, candidateId, charStart, charEnd, ...quotation }: QuotedPassage,
 ) => ({
   id: randomUUID(),
   fact_id: factId,
@@ -113,17 +113,17 @@ const passageRow = (
   candidate_id: candidateId,
   char_start: charStart,
   char_end: charEnd,
-  quote: said.quote,
-  locator: said.locator,
+  quote: quotation.quote,
+  locator: quotation.locator,
 });
 
 /** As rows: what an older version has stored may lack what a new fact has to have, and no undo fails for that. */
-function say({ subjectKind, subjectRef, field }: FactField, said: Said, passages: readonly QuotedPassage[]): void {
+function say({ subjectKind, subjectRef, field }: FactField, statement: Said, passages: readonly QuotedPassage[]): void {
   const place = { subjectKind, subjectRef, field };
-  const known = factAt(place);
-  const id = known?.id ?? randomUUID();
-  const { assertedValue, origin, ratified } = said;
-  if (!origin && known) deleteFactsByIds([id], UNDONE);
+  const factBefore = factAt(place);
+  const id = factBefore?.id ?? randomUUID();
+  const { assertedValue, origin, ratified } = statement;
+  if (!origin && factBefore) deleteFactsByIds([id], UNDONE);
   if (origin) {
     recordFactChanges(UNDONE, [id], () => {
       insertRow(FACTS, {
@@ -133,11 +133,11 @@ function say({ subjectKind, subjectRef, field }: FactField, said: Said, passages
         field,
         asserted_value: assertedValue,
         origin,
-        confidence: said.confidence ?? 'low',
-        reasoning: said.reasoning ?? '',
+        confidence: statement.confidence ?? 'low',
+        reasoning: statement.reasoning ?? '',
         ratified: Number(ratified ?? false),
         ratified_by: ratified ? 'human' : null,
-        in_canon: Number(said.inCanon ?? true),
+        in_canon: Number(statement.inCanon ?? true),
         // What she has ruled on the value in between says nothing of this one.
         canon_set_by: null,
         canon_set_at: null,
@@ -167,11 +167,11 @@ export function partField(place: FactField, { standing, names, ownerOf, returnin
   const [keeper] = names;
   const values = listSaid(fact)
     .filter(({ recordId }) => !returning.has(recordId))
-    .map((said) => {
-      const speaking = said.evidence.length > 0 ? said.evidence : said.context;
-      return { said, owners: new Set(speaking.length > 0 ? speaking.map(ownerOf) : [keeper]) };
+    .map((statement) => {
+      const passages = statement.evidence.length > 0 ? statement.evidence : statement.context;
+      return { statement, owners: new Set(passages.length > 0 ? passages.map(ownerOf) : [keeper]) };
     });
-  const lastOf = (name: string): Said | undefined => values.find(({ owners }) => owners.has(name))?.said;
+  const lastOf = (name: string): Said | undefined => values.find(({ owners }) => owners.has(name))?.statement;
   const home = names.find((name) => lastOf(name)) ?? keeper;
   // The version that another world has of the one subject is the keeper's.
   const hasPlace = (name: string): boolean =>
@@ -181,22 +181,22 @@ export function partField(place: FactField, { standing, names, ownerOf, returnin
     fileFact(fact, placeOf(home));
     if (home !== keeper) writeField(placeOf(keeper), '');
     for (const name of names) {
-      const said = lastOf(name);
-      if (!said || !hasPlace(name) || (name === home && said.recordId === null)) continue;
-      if (name !== home) archiveOther(placeOf(name), said.assertedValue);
-      const passages = [...said.evidence, ...said.context].filter((passage) => ownerOf(passage) === name);
-      say(placeOf(name), said, passages);
+      const statement = lastOf(name);
+      if (!statement || !hasPlace(name) || (name === home && statement.recordId === null)) continue;
+      if (name !== home) archiveOther(placeOf(name), statement.assertedValue);
+      const passages = [...statement.evidence, ...statement.context].filter((passage) => ownerOf(passage) === name);
+      say(placeOf(name), statement, passages);
     }
     recordFactChanges(UNDONE, [fact.id], () => {
       for (const passage of [...fact.evidence, ...fact.context]) {
         if (ownerOf(passage) !== home) deleteRows(EVIDENCE, { id: passage.id, fact_id: fact.id });
       }
     });
-    for (const { said, owners } of values.filter(({ said: { recordId } }) => recordId !== null)) {
-      const whose = names.find((name) => owners.has(name)) ?? keeper;
+    for (const { statement, owners } of values.filter(({ statement: { recordId } }) => recordId !== null)) {
+      const owner = names.find((name) => owners.has(name)) ?? keeper;
       // A value that stands again isn't a replaced one.
-      if (said.assertedValue === lastOf(whose)?.assertedValue) deleteRows(ARCHIVE, { id: said.recordId });
-      else updateRows(ARCHIVE, { id: said.recordId }, { subject_ref: placeOf(whose).subjectRef });
+      if (statement.assertedValue === lastOf(owner)?.assertedValue) deleteRows(ARCHIVE, { id: statement.recordId });
+      else updateRows(ARCHIVE, { id: statement.recordId }, { subject_ref: placeOf(owner).subjectRef });
     }
   };
 }

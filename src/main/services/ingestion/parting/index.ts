@@ -36,8 +36,8 @@ function part(joined: Joined, undone: readonly IdentityMergeEntry[], promoted: I
   const nameIn = openNamesWithout(kind, undone);
   const whose = (finding: IngestionCandidate | null): string | undefined =>
     finding ? nameIn(finding).names.find((name) => names.includes(name)) : undefined;
-  const told = new Map(promoted.filter((one) => whose(one)).map((one) => [one.id, nameIn(one)]));
-  if (told.size === 0) return () => [];
+  const findings = new Map(promoted.filter((one) => whose(one)).map((one) => [one.id, nameIn(one)]));
+  if (findings.size === 0) return () => [];
 
   const owners = new Map<string | null, string>([[null, names[0]]]);
   function ownerOf({ candidateId }: QuotedPassage): string {
@@ -45,8 +45,8 @@ function part(joined: Joined, undone: readonly IdentityMergeEntry[], promoted: I
     owners.set(candidateId, owner);
     return owner;
   }
-  const quotations = listFieldsQuoting([...told.keys()]);
-  const written = new Set(quotations.map(({ candidateId }) => candidateId));
+  const quotations = listFieldsQuoting([...findings.keys()]);
+  const writtenIds = new Set(quotations.map(({ candidateId }) => candidateId));
   const returning = listReturning(undone);
   const ofFields = groupBy(quotations, ({ subjectKind, subjectRef, field }) =>
     JSON.stringify([subjectKind, subjectRef, field]),
@@ -61,18 +61,18 @@ function part(joined: Joined, undone: readonly IdentityMergeEntry[], promoted: I
       nameAgain(
         place,
         joined,
-        ofField.flatMap(({ candidateId }) => told.get(candidateId) ?? []),
+        ofField.flatMap(({ candidateId }) => findings.get(candidateId) ?? []),
       );
   });
-  let all: Told[] | null = null;
-  const lists = partLists(joined, [...told.values()], () => {
-    all ??= listCandidatesByStatus('approved').flatMap((one) => (one.candidateType === kind ? nameIn(one) : []));
-    return all;
+  let approved: Told[] | null = null;
+  const lists = partLists(joined, [...findings.values()], () => {
+    approved ??= listCandidatesByStatus('approved').flatMap((one) => (one.candidateType === kind ? nameIn(one) : []));
+    return approved;
   });
   return () => {
     for (const partOne of [...partings, lists]) partOne();
     const mergedAt = Math.min(...undone.map(({ createdAt }) => Date.parse(`${createdAt}Z`)));
-    return listUnsaid([...told.values()], (id) => written.has(id), mergedAt);
+    return listUnsaid([...findings.values()], (id) => writtenIds.has(id), mergedAt);
   };
 }
 

@@ -26,9 +26,9 @@ export function listJoined(undone: readonly IdentityMergeEntry[]): Joined[] {
     if (!first) return [];
     const { subjectKind: kind, canonicalRef: keeper } = first;
     // An absorb may have given the one record the name of the other.
-    const renamed = renames.find((one) => one.subjectKind === kind && one.losingRef === keeper);
+    const rename = renames.find((one) => one.subjectKind === kind && one.losingRef === keeper);
     const names: Joined['names'] = [keeper, ...group.map(({ losingRef }) => losingRef)];
-    return { kind, standing: renamed?.canonicalRef ?? keeper, names };
+    return { kind, standing: rename?.canonicalRef ?? keeper, names };
   });
 }
 
@@ -39,8 +39,8 @@ export interface Told {
 }
 
 type Merge = Pick<IdentityMergeEntry, 'losingRef' | 'canonicalRef' | 'createdAt'>;
-const isSame = (one: Merge, other: Merge): boolean =>
-  one.losingRef === other.losingRef && one.canonicalRef === other.canonicalRef && one.createdAt === other.createdAt;
+const isSame = (a: Merge, b: Merge): boolean =>
+  a.losingRef === b.losingRef && a.canonicalRef === b.canonicalRef && a.createdAt === b.createdAt;
 
 export function openNamesWithout(kind: MergeSubjectKind, undone: readonly Merge[]) {
   const merges = listMergeCanonicals(kind).filter((merge) => !undone.some((one) => isSame(one, merge)));
@@ -49,9 +49,9 @@ export function openNamesWithout(kind: MergeSubjectKind, undone: readonly Merge[
     const names: string[] = [];
     const { payload } = underCurrentNames(finding, (kinds, name) => {
       if (!kinds.includes(kind)) return name;
-      const now = survivors.get(name) ?? name;
-      names.push(now);
-      return now;
+      const survivor = survivors.get(name) ?? name;
+      names.push(survivor);
+      return survivor;
     });
     return { finding: { ...finding, payload }, names };
   };

@@ -15,20 +15,24 @@ import { restateFact } from '../../identity/identityMerge/restatedFacts';
 import type { Joined, Told } from './names';
 
 /** Where a record, such as a scene, names one of those who were one, it names whom its findings mean. */
-export function nameAgain({ subjectKind, subjectRef: name }: FactField, { kind, names }: Joined, told: Told[]): void {
+export function nameAgain(
+  { subjectKind, subjectRef: name }: FactField,
+  { kind, names }: Joined,
+  findings: Told[],
+): void {
   const isJoined = (entry: unknown): boolean => names.includes(entry as string);
   for (const { table, column, kinds, shape } of [...SITES, ...CARRIED_SITES]) {
     if (KIND_OF_NAMING_TABLE[table] !== subjectKind || !kinds.includes(kind)) continue;
-    const said = told.flatMap(({ finding }) => finding.payload[fieldOfColumn(column)]);
-    const meant = [...new Set(said.filter(isJoined))];
+    const values = findings.flatMap(({ finding }) => finding.payload[fieldOfColumn(column)]);
+    const subjects = [...new Set(values.filter(isJoined))];
     const oldValue = asText(rowOf(table, { name })?.[column]);
     const isList = shape === 'json-array';
     const entries = isList ? decodeList(oldValue) : [oldValue];
     const at = entries.findIndex(isJoined);
-    if (at < 0 || meant.length === 0 || (!isList && meant.length > 1)) continue;
-    const renamed = entries.toSpliced(at, 1, ...meant).filter((entry, place, all) => all.indexOf(entry) === place);
-    const left = renamed.filter((entry) => !isJoined(entry) || meant.includes(entry));
-    const newValue = isList ? JSON.stringify(left) : asText(left[0]);
+    if (at < 0 || subjects.length === 0 || (!isList && subjects.length > 1)) continue;
+    const renamed = entries.toSpliced(at, 1, ...subjects).filter((entry, place, all) => all.indexOf(entry) === place);
+    const newEntries = renamed.filter((entry) => !isJoined(entry) || subjects.includes(entry));
+    const newValue = isList ? JSON.stringify(newEntries) : asText(newEntries[0]);
     updateRows(table, { name }, { [column]: newValue });
     restateFact({ subject_kind: subjectKind, subject_ref: name }, { column, oldValue, newValue });
   }
@@ -38,7 +42,7 @@ export function nameAgain({ subjectKind, subjectRef: name }: FactField, { kind, 
  * Lists have no facts: each of those who were one gets back the entries that were told of it. `listAll` has all findings.
  * To be called before the undo, and what this answers after it.
  */
-export function partLists({ kind, standing, names }: Joined, told: Told[], listAll: () => Told[]): () => void {
+export function partLists({ kind, standing, names }: Joined, findings: Told[], listAll: () => Told[]): () => void {
   const table = PROFILE_TABLE[kind];
   const listIn = (name: string, column: string): unknown[] => decodeList(rowOf(table, { name })?.[column]);
   const entriesAbout = (name: string, field: string, findings: Told[]): unknown[] =>
@@ -46,11 +50,11 @@ export function partLists({ kind, standing, names }: Joined, told: Told[], listA
       .filter((one) => one.finding.candidateType === kind && one.names.includes(name))
       .flatMap(({ finding }) => asList(finding.payload[field]));
   const fields = fieldNames(BIBLE_FIELDS[kind], 'array').map((field) => {
-    const stood = listIn(standing, columnOfField(field));
+    const list = listIn(standing, columnOfField(field));
     const toldOf = names.map((name) => ({
       name,
       // What she has taken out since was wrong for the one that was left.
-      entries: entriesAbout(name, field, told).filter((entry) => name !== names[0] || stood.includes(entry)),
+      entries: entriesAbout(name, field, findings).filter((entry) => name !== names[0] || list.includes(entry)),
     }));
     return { field, toldOf };
   });
@@ -58,11 +62,11 @@ export function partLists({ kind, standing, names }: Joined, told: Told[], listA
     for (const { field, toldOf } of fields) {
       const column = columnOfField(field);
       for (const { name, entries } of toldOf) {
-        const others = toldOf.filter((one) => one.name !== name).flatMap((one) => one.entries);
-        if (others.length + entries.length === 0) continue;
-        const own = others.length > 0 ? entriesAbout(name, field, listAll()) : [];
-        const left = listIn(name, column).filter((entry) => !others.includes(entry) || own.includes(entry));
-        updateRows(table, { name }, { [column]: JSON.stringify([...new Set([...left, ...entries])]) });
+        const otherList = toldOf.filter((one) => one.name !== name).flatMap((one) => one.entries);
+        if (otherList.length + entries.length === 0) continue;
+        const ownList = otherList.length > 0 ? entriesAbout(name, field, listAll()) : [];
+        const list = listIn(name, column).filter((entry) => !otherList.includes(entry) || ownList.includes(entry));
+        updateRows(table, { name }, { [column]: JSON.stringify([...new Set([...list, ...entries])]) });
       }
     }
   };

@@ -65,10 +65,10 @@ function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
   // Where an earlier rename or merge still says who bore the name, nothing is a question.
   if (storedRowOf(kind, name) || latestName(kind, name) !== name) return;
   const cited = listCitedCandidates();
-  const revised = listRevisedTexts();
-  const texts = [...listTextsNaming(kind, name)].map((text) => ({ text, before: listEarlierDrafts(text) }));
+  const revisedTexts = listRevisedTexts();
+  const texts = [...listTextsNaming(kind, name)].map((text) => ({ text, drafts: listEarlierDrafts(text) }));
   const askedIn = new Set<string>();
-  for (const { text, before } of texts.sort((one, other) => other.before.length - one.before.length)) {
+  for (const { text, drafts } of texts.sort((one, other) => other.drafts.length - one.drafts.length)) {
     const isNamedIn = namingTest(name, text);
     for (const candidate of listApprovedNaming(isNamedIn, text)) {
       const { id, rationale, candidateType, title, sourceChunkId, fieldProvenance } = candidate;
@@ -76,10 +76,10 @@ function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
       if (cited.has(id) && !asksWho) continue;
       const finding = identityKey(candidate);
       const passages = [sourceChunkId, ...fieldProvenance.map((entry) => entry.sourceChunkId ?? null)];
-      const isTold = passages.some((passage) => isStillShown(revised, text, passage));
+      const isTold = passages.some((passage) => isStillShown(revisedTexts, text, passage));
       const asks = isTold && !askedIn.has(`${text} ${finding}`);
       settleCandidate(id, { status: asks ? 'pending' : 'superseded', promotedAt: null, rationale });
-      if (asks) for (const draft of before) askedIn.add(`${draft} ${finding}`);
+      if (asks) for (const draft of drafts) askedIn.add(`${draft} ${finding}`);
     }
   }
 }
@@ -96,23 +96,23 @@ export async function tellOfNewcomers(): Promise<void> {
       if (former === title || !isOneOf(MERGE_SUBJECT_KINDS, kind)) continue;
       if (storedRowOf(kind, toldNow({ candidateType: kind, title, payload: {} }).title)) continue;
       const texts = [documentId ?? '', ...listEarlierDrafts(documentId)];
-      const told = texts.flatMap((text) => listApprovedNaming(namingTest(title, text), text));
+      const findings = texts.flatMap((text) => listApprovedNaming(namingTest(title, text), text));
       const standing = currentName([kind], former);
-      inTransaction(() => tellAgain(told, { kind, standing, names: [standing, title] }));
+      inTransaction(() => tellAgain(findings, { kind, standing, names: [standing, title] }));
     }
   }
 }
 
-function tellAgain(told: readonly IngestionCandidate[], joined: Joined): void {
-  const written = new Map(told.filter(({ promotedAt }) => promotedAt).map((one) => [one.id, one]));
-  for (const place of listFieldsQuoting([...written.keys()])) {
-    const finding = written.get(place.candidateId);
+function tellAgain(findings: readonly IngestionCandidate[], joined: Joined): void {
+  const findingsById = new Map(findings.filter(({ promotedAt }) => promotedAt).map((one) => [one.id, one]));
+  for (const place of listFieldsQuoting([...findingsById.keys()])) {
+    const finding = findingsById.get(place.candidateId);
     if (finding) nameAgain(place, joined, [{ finding, names: [] }]);
   }
-  const again = [...written.values()].flatMap(({ candidateType, title, promotedAt: since }) =>
+  const laterFindings = [...findingsById.values()].flatMap(({ candidateType, title, promotedAt: since }) =>
     listDecided(candidateType, title).filter(({ promotedAt }) => promotedAt && since && promotedAt >= since),
   );
-  unstampPromotions(again.map(({ id }) => id));
+  unstampPromotions(laterFindings.map(({ id }) => id));
 }
 
 /**

@@ -21,20 +21,20 @@ const REF_FIELDS: Partial<Record<CandidateType, string[]>> = {
 
 /** Tells whether a value was written to a subject at any time, or was known of a title before the merge. */
 function openKnownValues(mergedAt: number) {
-  const known = new Map<string, ReturnType<typeof valuesIn>>();
+  const tests = new Map<string, ReturnType<typeof valuesIn>>();
   function isAmong(key: string, list: () => unknown[], value: string): boolean {
-    const isKnown = known.get(key) ?? valuesIn(list());
-    known.set(key, isKnown);
+    const isKnown = tests.get(key) ?? valuesIn(list());
+    tests.set(key, isKnown);
     return isKnown(value);
   }
   return (kind: CandidateType, title: string, place: FactField, value: string): boolean => {
-    const before = () =>
+    const valuesBefore = () =>
       listDecided(kind, title)
         .filter(({ promotedAt }) => promotedAt && Date.parse(promotedAt) < mergedAt)
         .map(({ payload }) => payload[place.field]);
     return (
       isAmong(`of ${kind} ${place.subjectRef} ${place.field}`, () => listValuesOf(place), value) ||
-      isAmong(`under ${kind} ${title} ${place.field}`, before, value)
+      isAmong(`under ${kind} ${title} ${place.field}`, valuesBefore, value)
     );
   };
 }
@@ -43,12 +43,12 @@ function openKnownValues(mergedAt: number) {
  * Where one reading told of several who were one, only one of their values had room, and a tie between them had none. Answers
  * the findings to be promoted once more: these, and what was written of the same subject after them.
  */
-export function listUnsaid(told: readonly Told[], isWritten: (id: string) => boolean, mergedAt: number): string[] {
-  const revised = listRevisedTexts();
+export function listUnsaid(findings: readonly Told[], isWritten: (id: string) => boolean, mergedAt: number): string[] {
+  const revisedTexts = listRevisedTexts();
   const isShown = ({ documentId, fieldProvenance }: IngestionCandidate): boolean =>
-    fieldProvenance.some(({ sourceChunkId }) => isStillShown(revised, documentId, sourceChunkId ?? null));
+    fieldProvenance.some(({ sourceChunkId }) => isStillShown(revisedTexts, documentId, sourceChunkId ?? null));
   const isKnown = openKnownValues(mergedAt);
-  const findings = told.flatMap(({ finding }) => {
+  const outcomes = findings.flatMap(({ finding }) => {
     const { id, candidateType: kind, title, payload } = finding;
     const refFields = REF_FIELDS[kind];
     if (!refFields || !isCatalogued(kind) || !isShown(finding)) return [];
@@ -58,9 +58,9 @@ export function listUnsaid(told: readonly Told[], isWritten: (id: string) => boo
     );
     return { id, subject: `${kind} ${subjectRef}`, isUnsaid };
   });
-  return [...groupBy(findings, ({ subject }) => subject).values()].flatMap((ofSubject) => {
+  return [...groupBy(outcomes, ({ subject }) => subject).values()].flatMap((ofSubject) => {
     const first = ofSubject.findIndex(({ isUnsaid }) => isUnsaid);
-    const since = first < 0 ? [] : ofSubject.slice(first);
-    return since.filter(({ id, isUnsaid }) => isUnsaid || isWritten(id)).map(({ id }) => id);
+    const tail = first < 0 ? [] : ofSubject.slice(first);
+    return tail.filter(({ id, isUnsaid }) => isUnsaid || isWritten(id)).map(({ id }) => id);
   });
 }

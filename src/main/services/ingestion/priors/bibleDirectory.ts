@@ -37,26 +37,26 @@ export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<Bibl
     }
   });
   const groups = [...groupBy(subjects, ({ kind }) => kind)].flatMap(([kind, ofKind]) =>
-    inGroupsOf(ofKind, SUBJECTS_AT_ONCE).map((some) => ({ kind, some })),
+    inGroupsOf(ofKind, SUBJECTS_AT_ONCE).map((group) => ({ kind, group })),
   );
-  await forEachInSlices(groups, ({ kind, some }) => {
-    const titles = some.map(({ title }) => title);
+  await forEachInSlices(groups, ({ kind, group }) => {
+    const titles = group.map(({ title }) => title);
     const counts = passageCounts(kind, titles);
-    for (const subject of some) subject.weight = counts.get(subject.title) ?? 0;
+    for (const subject of group) subject.weight = counts.get(subject.title) ?? 0;
   });
   subjects.sort((one, other) => other.weight - one.weight || inNameOrder(one.title, other.title));
-  const told = subjects.slice(0, cap);
+  const topSubjects = subjects.slice(0, cap);
 
   // A field that the author has ratified is no gap, even when she ratified it empty.
   const ratified = new Set(
-    listRatifiedFields(told.map(({ title }) => title)).map(({ kind, ref, field }) => fieldKey(kind, ref, field)),
+    listRatifiedFields(topSubjects.map(({ title }) => title)).map(({ kind, ref, field }) => fieldKey(kind, ref, field)),
   );
   const rows = new Map<string, Record<string, unknown>>();
-  for (const [kind, ofKind] of groupBy(told, (subject) => subject.kind)) {
+  for (const [kind, ofKind] of groupBy(topSubjects, (subject) => subject.kind)) {
     const places = ofKind.map(({ place }) => place);
     for (const { place, row } of readOrNone(() => readSubjectRows(kind, places))) rows.set(`${kind} ${place}`, row);
   }
-  const entries = told.flatMap(({ kind, title, place }): PriorEntry[] => {
+  const entries = topSubjects.flatMap(({ kind, title, place }): PriorEntry[] => {
     const row = rows.get(`${kind} ${place}`);
     if (!row) return [];
     const missingFields = BIBLE_FIELDS[kind].filter(
@@ -70,13 +70,13 @@ export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<Bibl
 
 /** While there is no bible: the names that earlier readings proposed, so that this one coins no second for them. */
 export function buildKnownDirectoryFromDb(cap = DEFAULT_KNOWN_CAP): KnownEntity[] {
-  const known = new Map<string, KnownEntity>();
+  const entities = new Map<string, KnownEntity>();
   for (const { candidateType, title, payload } of eachProposedEntity()) {
     for (const name of namesAmong([title, ...asList(asRecord(parseJson(payload)).aliases)])) {
-      if (known.size >= cap) return [...known.values()];
+      if (entities.size >= cap) return [...entities.values()];
       const key = fieldKey(candidateType, name.toLowerCase());
-      if (!known.has(key)) known.set(key, { candidateType, title: name });
+      if (!entities.has(key)) entities.set(key, { candidateType, title: name });
     }
   }
-  return [...known.values()];
+  return [...entities.values()];
 }

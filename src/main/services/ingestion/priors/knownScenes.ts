@@ -37,8 +37,8 @@ function* placeInText(documentId: string, scenes: ReturnType<typeof listScenesOf
 
 /** Where the list for a passage begins, so that it has some scenes from before and some from after. */
 function firstToldWith(passage: number, scenes: readonly PlacedScene[]): number {
-  const before = scenes.filter(({ place }) => place < passage).length;
-  const first = (Math.round(before / SCENES_BETWEEN_LISTS) - 1) * SCENES_BETWEEN_LISTS;
+  const countBefore = scenes.filter(({ place }) => place < passage).length;
+  const first = (Math.round(countBefore / SCENES_BETWEEN_LISTS) - 1) * SCENES_BETWEEN_LISTS;
   return Math.max(Math.min(first, scenes.length - MOST_SCENES), 0);
 }
 

@@ -82,11 +82,8 @@ async function countOccurrences(targets: readonly Target[]): Promise<void> {
   });
 }
 
-const mostMarkedFirst = (one: Target, other: Target): number =>
-  other.marks - one.marks ||
-  other.quotes - one.quotes ||
-  other.occurrences - one.occurrences ||
-  inNameOrder(one.span, other.span);
+const mostMarkedFirst = (a: Target, b: Target): number =>
+  b.marks - a.marks || b.quotes - a.quotes || b.occurrences - a.occurrences || inNameOrder(a.span, b.span);
 
 const namesOf = (kind: ListedKind): string[] => readOrNone(() => listSubjectNames(kind));
 

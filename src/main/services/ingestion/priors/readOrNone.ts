@@ -1,9 +1,9 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 
 /** A steer is only advice to the model: a table that can't be read makes it poorer, and never fails the reading. */
-export function readOrNone<Rows>(read: () => Rows): Rows | never[] {
+export function readOrNone<Rows>(readRows: () => Rows): Rows | never[] {
   try {
-    return read();
+    return readRows();
   } catch (failure) {
     console.warn(`[prior] a table could not be read and is left out: ${messageOf(failure)}`);
     return [];

@@ -73,20 +73,20 @@ export const priorToSend = ({ primed, prior }: Pick<ReadingSteer, 'primed' | 'pr
  */
 export function priorKeyOf(book: BookContext, { primed, prior, connections }: ReadingSteer): string {
   const { lexicon } = prior;
-  const held = {
+  const core = {
     ...prior,
     hints: undefined,
     connections: connections && { ...connections, untied: [], pairsOmitted: 0 },
     lexicon: lexicon?.held.length ? { ...lexicon, targets: [], termsOmitted: 0 } : undefined,
   };
-  return priorKeyFromBlocks(renderSystemBlocks(book, [], priorToSend({ primed, prior: held })).map(({ text }) => text));
+  return priorKeyFromBlocks(renderSystemBlocks(book, [], priorToSend({ primed, prior: core })).map(({ text }) => text));
 }
 
 const omittedByCap = (count: number): string => (count > 0 ? `, ${count} omitted by the cap` : '');
 
 export function logSteer({
   primed,
-  known,
+  known: entities,
   prior: { entries, entitiesOmitted, lexicon },
   connections,
 }: ReadingSteer): void {
@@ -94,7 +94,7 @@ export function logSteer({
   console.log(
     primed
       ? `[funnel] PRIMED second pass — ${entries.length} bible entities (${gaps} known gaps${omittedByCap(entitiesOmitted)})`
-      : `[funnel] COLD start — no bible yet; steering from ${known.length} quarantine title(s)`,
+      : `[funnel] COLD start — no bible yet; steering from ${entities.length} quarantine title(s)`,
   );
   if (connections) {
     const { tied, untied, pairsOmitted, charactersScanned, chunksScanned } = connections;
@@ -103,9 +103,9 @@ export function logSteer({
     );
   }
   if (lexicon) {
-    const { held, targets, quoteOnlyTargets, termsOmitted, spansFound, documentsScanned } = lexicon;
+    const { held: terms, targets, quoteOnlyTargets, termsOmitted, spansFound, documentsScanned } = lexicon;
     console.log(
-      `[funnel] LEXICON — ${held.length} term(s) already held; ${targets.length} marked word(s) targeted (${quoteOnlyTargets} on quotes alone)${omittedByCap(termsOmitted)} (from ${spansFound} distinct marked span(s) over ${documentsScanned} document(s))`,
+      `[funnel] LEXICON — ${terms.length} term(s) already held; ${targets.length} marked word(s) targeted (${quoteOnlyTargets} on quotes alone)${omittedByCap(termsOmitted)} (from ${spansFound} distinct marked span(s) over ${documentsScanned} document(s))`,
     );
   }
 }

@@ -21,11 +21,11 @@ function* wordsIn(documentId: string): Steps<ReadonlySet<string>> {
 
 /** What stands in one text, and not in the other. A passage may begin in the midst of a sentence, which no text has so. */
 const listOnlyIn =
-  (one: ReadonlySet<string>, other: ReadonlySet<string>) =>
+  (sentences: ReadonlySet<string>, otherSentences: ReadonlySet<string>) =>
   (passages: readonly { text: string }[]): string[] =>
     passages
       .flatMap(({ text }) => sentencesIn(text))
-      .filter((sentence) => one.has(joinedWords(sentence)) && !other.has(joinedWords(sentence)));
+      .filter((sentence) => sentences.has(joinedWords(sentence)) && !otherSentences.has(joinedWords(sentence)));
 
 /**
  * For each passage of a draft, the sentences that its author has rewritten. A model is asked for what the bible lacks, and would keep to
@@ -35,21 +35,21 @@ export function* findRewritten(documentId: string, otherDrafts: readonly string[
   const isBefore = ({ id, replacedBy }: { id: string; replacedBy: string | null }): boolean =>
     otherDrafts.includes(id) && [null, documentId].includes(replacedBy);
   const passages = listChunksByDocument(documentId);
-  const now = yield* wordsIn(documentId);
+  const sentencesNow = yield* wordsIn(documentId);
   const rewritten = new Map<string, Rewriting>();
   for (const { id: draft } of listDocumentHeads().filter(isBefore)) {
-    const then = yield* wordsIn(draft);
-    const [listOld, listNew] = [listOnlyIn(then, now), listOnlyIn(now, then)];
-    const before = listChunksByDocument(draft);
-    const next = yield* findPassages(documentId, draft);
-    const earlier = groupBy(before, ({ id }) => next.get(id));
+    const sentencesThen = yield* wordsIn(draft);
+    const [listOld, listNew] = [listOnlyIn(sentencesThen, sentencesNow), listOnlyIn(sentencesNow, sentencesThen)];
+    const draftPassages = listChunksByDocument(draft);
+    const homes = yield* findPassages(documentId, draft);
+    const byHome = groupBy(draftPassages, ({ id }) => homes.get(id));
     // A chapter may be cut elsewhere now, and two passages come of one.
-    const last = passages.every(({ id }) => earlier.has(id)) ? null : yield* findPassages(draft, documentId);
+    const origins = passages.every(({ id }) => byHome.has(id)) ? null : yield* findPassages(draft, documentId);
     for (const passage of passages) {
       yield;
-      const stoodHere = earlier.get(passage.id) ?? before.filter(({ id }) => id === last?.get(passage.id));
-      const added = stoodHere.length > 0 ? listNew([passage]) : [];
-      if (added.length > 0) rewritten.set(passage.id, { before: listOld(stoodHere), now: added });
+      const sources = byHome.get(passage.id) ?? draftPassages.filter(({ id }) => id === origins?.get(passage.id));
+      const newSentences = sources.length > 0 ? listNew([passage]) : [];
+      if (newSentences.length > 0) rewritten.set(passage.id, { before: listOld(sources), now: newSentences });
     }
   }
   return rewritten;

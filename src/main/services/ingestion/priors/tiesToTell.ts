@@ -19,8 +19,8 @@ const partsOf = (name: string): string[] => name.split(' ');
 async function findPeople(names: readonly string[], text: string): Promise<Map<string, number>> {
   await letOthersWork();
   const bearers = totalsBy(names.flatMap(partsOf), (part) => part);
-  const found = await finishInSlices(findNames(text, branchesOf(Object.keys(bearers))));
-  const sureness = (part: string): number => (found.has(part) ? 1 / (bearers[part] ?? 1) : 0);
+  const partsInText = await finishInSlices(findNames(text, branchesOf(Object.keys(bearers))));
+  const sureness = (part: string): number => (partsInText.has(part) ? 1 / (bearers[part] ?? 1) : 0);
   return new Map(names.map((name) => [name, Math.max(...partsOf(name).map(sureness))]));
 }
 
@@ -33,6 +33,6 @@ export async function tiesToTell(ties: Ties, documentId?: string): Promise<Ties>
   const names = [...new Set(ties.flatMap(({ from, to }) => [from, to]))];
   const people = await findPeople(names, getDocument(documentId)?.content ?? '');
   const sureness = ({ from, to }: Ties[number]): number => Math.min(people.get(from) ?? 0, people.get(to) ?? 0);
-  const told = new Set(firstInOrder(ties, MOST_TIES, (one, other) => sureness(other) - sureness(one)));
-  return ties.filter((tie) => told.has(tie));
+  const likelyTies = new Set(firstInOrder(ties, MOST_TIES, (one, other) => sureness(other) - sureness(one)));
+  return ties.filter((tie) => likelyTies.has(tie));
 }

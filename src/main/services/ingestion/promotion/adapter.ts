@@ -11,7 +11,7 @@ export interface PromotedSubject {
   /** What facts may be recorded for. It holds the values that were withheld from the record too, so that they are seen. */
   values: Record<string, string>;
   /** The record as it read, where there was one. */
-  before?: SubjectRow;
+  rowBefore?: SubjectRow;
   routed?: VariantRouting;
   proposed?: ProposedConflict[];
 }

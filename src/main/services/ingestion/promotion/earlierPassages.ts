@@ -32,15 +32,15 @@ type Passage = QuotedPassage & Partial<Pick<FactEvidence, 'isRepeat'>>;
 const passagesOf = ({ evidence, context }: Record<'evidence' | 'context', Passage[]>) => [...evidence, ...context];
 
 /** What spoke for a value until another text said otherwise, but for passages that have been read otherwise since. */
-function archivedSupport({ assertedValue, origin: own }: FactPlan, fact: BibleFact) {
-  const archived = own === 'authored' ? [] : listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
+function archivedSupport({ assertedValue, origin: planOrigin }: FactPlan, fact: BibleFact) {
+  const archived = planOrigin === 'authored' ? [] : listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
   const at = archived.findIndex(({ origin, supersededValue }) => origin && !hasLost(assertedValue, supersededValue));
   const record = archived[at];
   if (!record?.origin) return null;
   const readOtherwise = new Set([fact, ...archived.slice(0, at)].flatMap(passagesOf).map(({ chunkId }) => chunkId));
-  const revised = listRevisedTexts();
+  const revisedTexts = listRevisedTexts();
   const passages = passagesOf(record).filter(
-    ({ documentId, chunkId }) => isStillShown(revised, documentId, chunkId) && !readOtherwise.has(chunkId),
+    ({ documentId, chunkId }) => isStillShown(revisedTexts, documentId, chunkId) && !readOtherwise.has(chunkId),
   );
   const { origin, confidence, reasoning } = record;
   return { origin, confidence: confidence ?? 'low', reasoning: reasoning ?? '', passages };
@@ -49,21 +49,21 @@ function archivedSupport({ assertedValue, origin: own }: FactPlan, fact: BibleFa
 /** Adds to what a text says of a value the passages that said so before, in this text and in others. */
 export function withEarlierPassages(
   plan: FactPlan,
-  known: BibleFact | undefined,
+  factBefore: BibleFact | undefined,
   documentId: string | null,
 ): Omit<FactPlan, 'evidence'> & { evidence: EvidenceInput[] } {
-  if (!known) return plan;
-  const isSame = !hasLost(plan.assertedValue, known.assertedValue);
-  const before = isSame ? { ...known, passages: passagesOf(known) } : archivedSupport(plan, known);
-  if (!before) return plan;
+  if (!factBefore) return plan;
+  const isSame = !hasLost(plan.assertedValue, factBefore.assertedValue);
+  const support = isSame ? { ...factBefore, passages: passagesOf(factBefore) } : archivedSupport(plan, factBefore);
+  if (!support) return plan;
 
   // What she has said of a claim that was not in the text holds no longer, once the value is quoted anew.
   const isSettled = ({ documentId, locator, quote }: Passage): boolean =>
     isPendingCitation(locator) &&
-    isClaimSettled(makeClaimKey(documentId, known.subjectKind, known.subjectRef, known.field, quote));
+    isClaimSettled(makeClaimKey(documentId, factBefore.subjectKind, factBefore.subjectRef, factBefore.field, quote));
   const quotedAnew = new Set<string | null | undefined>(plan.evidence.map(({ chunkId }) => chunkId));
   const drafts = listEarlierDrafts(documentId);
-  const earlier = before.passages.filter(
+  const passages = support.passages.filter(
     (passage) =>
       passage.documentId !== null &&
       passage.charStart !== null &&
@@ -71,24 +71,24 @@ export function withEarlierPassages(
       !quotedAnew.has(passage.chunkId) &&
       !isSettled(passage),
   );
-  if (earlier.length === 0) return plan;
+  if (passages.length === 0) return plan;
 
-  const isRepeat = earlier.some((passage) => passage.documentId !== documentId && !passage.isRepeat);
-  const evidence = [...earlier, ...plan.evidence.map((row) => ({ ...row, isRepeat }))];
+  const isRepeat = passages.some((passage) => passage.documentId !== documentId && !passage.isRepeat);
+  const evidence = [...passages, ...plan.evidence.map((row) => ({ ...row, isRepeat }))];
   // Of what revealed it, only the pointers to what a tool was reading may be left.
-  const isRevealed = before.origin === 'revealed' && earlier.some(({ locator }) => supportsFactPersistence(locator));
-  const { origin } = isRevealed ? before : plan;
-  const ofOrigin = [before, plan].filter((each) => each.origin === origin);
-  const claimed = ofOrigin.map(({ confidence }) => confidence);
+  const isRevealed = support.origin === 'revealed' && passages.some(({ locator }) => supportsFactPersistence(locator));
+  const { origin } = isRevealed ? support : plan;
+  const ofOrigin = [support, plan].filter((each) => each.origin === origin);
+  const confidences = ofOrigin.map(({ confidence }) => confidence);
   // Each book has its own reasons to infer the same, and those of the last one are enough.
-  const goesOn = before.passages.at(-1)?.documentId === documentId;
-  const reasons = (goesOn ? [before, plan] : ofOrigin.slice(-1)).flatMap((each) =>
+  const goesOn = support.passages.at(-1)?.documentId === documentId;
+  const reasons = (goesOn ? [support, plan] : ofOrigin.slice(-1)).flatMap((each) =>
     each.reasoning.split(REASON_SEPARATOR),
   );
   return {
     ...plan,
     origin,
-    confidence: FACT_CONFIDENCES.find((confidence) => claimed.includes(confidence)) ?? plan.confidence,
+    confidence: FACT_CONFIDENCES.find((confidence) => confidences.includes(confidence)) ?? plan.confidence,
     reasoning: [...new Set(reasons)].filter(Boolean).join(REASON_SEPARATOR),
     evidence: [...new Map(evidence.map((row) => [evidenceKey(row), row])).values()],
   };

@@ -54,12 +54,12 @@ export type CharacterRoute =
  * own character that she has renamed, the version still has the old name.
  */
 function variantFor(name: string, documentId: string | null): { label: string; key: string } {
-  const own = worldLabelOf(documentId);
-  const label = characterRefExists(composeVariantKey(name, own)) ? own : worldLabelOf(firstDraftOf(documentId));
+  const world = worldLabelOf(documentId);
+  const label = characterRefExists(composeVariantKey(name, world)) ? world : worldLabelOf(firstDraftOf(documentId));
   const key = composeVariantKey(name, label);
   if (characterRefExists(key)) return { label, key };
-  const hasOldName = (one: string): boolean =>
-    variantLabelOf(one) === label && characterRefExists(one) && !characterRefExists(variantBaseName(one));
+  const hasOldName = (ref: string): boolean =>
+    variantLabelOf(ref) === label && characterRefExists(ref) && !characterRefExists(variantBaseName(ref));
   return { label, key: listVariantLinksFor(name).find(hasOldName) ?? latestName('character', key) };
 }
 

@@ -27,10 +27,10 @@ type Approved = Pick<IngestionCandidate, 'id' | 'candidateType' | 'title' | 'run
 export function partByWorld<One extends Approved>(batch: readonly One[]): { here: One[]; elsewhere: One[] } {
   const worlds = new Map<string, string | null>();
   const parts: { here: One[]; elsewhere: One[] } = { here: [], elsewhere: [] };
-  for (const one of batch) {
-    const source = `${one.runId} ${one.documentId}`;
-    if (!worlds.has(source)) worlds.set(source, worldOf(one));
-    parts[worlds.get(source) === null ? 'here' : 'elsewhere'].push(one);
+  for (const candidate of batch) {
+    const source = `${candidate.runId} ${candidate.documentId}`;
+    if (!worlds.has(source)) worlds.set(source, worldOf(candidate));
+    parts[worlds.get(source) === null ? 'here' : 'elsewhere'].push(candidate);
   }
   return parts;
 }
@@ -41,10 +41,10 @@ export function partByWorld<One extends Approved>(batch: readonly One[]): { here
  */
 function worldBehind(name: string, formerNames: readonly string[]): string | null {
   if (!isUnruled('character', name)) return null;
-  const told = [name, ...formerNames].flatMap((each) => listDecided('character', each));
-  const worlds = told.flatMap((one) => (one.promotedAt ? [worldOf(one)] : []));
-  const first = worlds.includes(null) ? null : worlds.at(-1);
-  return first && listSettledFields('character', name).length === 0 ? first : null;
+  const findings = [name, ...formerNames].flatMap((each) => listDecided('character', each));
+  const worlds = findings.flatMap((one) => (one.promotedAt ? [worldOf(one)] : []));
+  const world = worlds.includes(null) ? null : worlds.at(-1);
+  return world && listSettledFields('character', name).length === 0 ? world : null;
 }
 
 /** Whoever is only named, as an end of a tie or in a scene, still needs a record of the plain name for it. */
@@ -70,27 +70,27 @@ function listNamed({ id }: Approved, isAskedFor: (name: string) => boolean): str
   const names: string[] = [];
   if (!finding) return names;
   underCurrentNames(finding, (kinds, name) => {
-    const now = kinds.includes('character') ? currentName(['character'], name) : '';
-    if (isAskedFor(now)) names.push(now);
+    const characterName = kinds.includes('character') ? currentName(['character'], name) : '';
+    if (isAskedFor(characterName)) names.push(characterName);
     return name;
   });
   return names.length > 0 && dispositionIsCanon(resolveIngestDisposition(finding)) ? names : [];
 }
 
 /** Makes room for the characters of whom these tell. Answers whether anybody moved, and the graph has to be filled anew. */
-export function freeNamesFor(here: readonly Approved[]): boolean {
-  const former = groupBy([...survivingNames(listMergeCanonicals('character'))], ([, now]) => now);
-  const formerNames = (name: string): string[] => (former.get(name) ?? []).map(([old]) => old);
+export function freeNamesFor(candidates: readonly Approved[]): boolean {
+  const pairsByName = groupBy([...survivingNames(listMergeCanonicals('character'))], ([, now]) => now);
+  const formerNames = (name: string): string[] => (pairsByName.get(name) ?? []).map(([old]) => old);
   const worlds = new Map(
     listNamesOutsideCanon('character').map((name) => [name, worldBehind(name, formerNames(name))]),
   );
   const isElsewhere = (name: string): boolean => Boolean(worlds.get(name));
   if (![...worlds.keys()].some(isElsewhere)) return false;
   const isCharacter = ({ candidateType }: Approved): boolean => candidateType === 'character';
-  const told = new Set(here.filter(isCharacter).map(({ title }) => currentName(['character'], title)));
-  const named = new Set(here.flatMap((one) => (isCharacter(one) ? [] : listNamed(one, isElsewhere))));
+  const titles = new Set(candidates.filter(isCharacter).map(({ title }) => currentName(['character'], title)));
+  const names = new Set(candidates.flatMap((one) => (isCharacter(one) ? [] : listNamed(one, isElsewhere))));
   const moved = [...worlds].filter(
-    ([name, world]) => world && (told.has(name) || named.has(name)) && becomeVariant(name, world, !told.has(name)),
+    ([name, world]) => world && (titles.has(name) || names.has(name)) && becomeVariant(name, world, !titles.has(name)),
   );
   return moved.length > 0;
 }

@@ -57,13 +57,13 @@ async function authoriseAndConsolidate({ asks, pinned }: RunContext): Promise<Co
   );
 }
 
-/** `again` asks also about characters of whom the book has said nothing new since the last answer. */
-export const inferCharacterDepth = (context: RunContext, again?: boolean): Promise<InferenceResult | RunDeclined> =>
-  oneOverSeries('infer', context, () => authoriseAndInfer(context, again));
+/** `asksAgain` includes characters of whom the book has said nothing new since the last answer. */
+export const inferCharacterDepth = (context: RunContext, asksAgain?: boolean): Promise<InferenceResult | RunDeclined> =>
+  oneOverSeries('infer', context, () => authoriseAndInfer(context, asksAgain));
 
 async function authoriseAndInfer(
   { asks, graph, pinned }: RunContext,
-  again?: boolean,
+  asksAgain?: boolean,
 ): Promise<InferenceResult | RunDeclined> {
   const book = await pinned(resolveBookContext);
   const { subjects, agreed } = await pinned(() => ({ ...inferenceWorkload(), agreed: listCharacterNames() }));
@@ -76,7 +76,7 @@ async function authoriseAndInfer(
   return pinned(() =>
     runInferenceTask({
       series: book.title,
-      work: () => runInference(graph, { engine: inferenceEngineFor(authorisation.provider), book, agreed, again }),
+      work: () => runInference(graph, { engine: inferenceEngineFor(authorisation.provider), book, agreed, asksAgain }),
     }),
   );
 }

@@ -57,11 +57,11 @@ export const runConsolidationTask = (pass: Pass<ConsolidationSummary>): Promise<
   runPass('consolidate', pass, (summary) => {
     requireAnswers(summary);
     const { consolidated: count, changedMeanwhile, unresolved } = summary;
-    const changed =
+    const changedNote =
       changedMeanwhile > 0 ? `, ${counted(changedMeanwhile, 'group')} left alone since an entry changed` : '';
-    const unanswered = unresolved > 0 ? `, ${counted(unresolved, 'group')} without a usable answer` : '';
+    const unansweredNote = unresolved > 0 ? `, ${counted(unresolved, 'group')} without a usable answer` : '';
     const noun = count === 1 ? 'duplicate merged' : 'duplicates merged';
-    return [`${count} consolidated${changed}${unanswered}`, { count, noun }];
+    return [`${count} consolidated${changedNote}${unansweredNote}`, { count, noun }];
   });
 
 /** Each answer that arrives proposes or declines every field on offer. */

@@ -11,7 +11,7 @@ export interface RunContext {
 }
 
 export function requireOpenSeries(
-  before: 'importing' | 'ingesting' | 'consolidating' | 'inferring' | 'detecting chapters',
+  activity: 'importing' | 'ingesting' | 'consolidating' | 'inferring' | 'detecting chapters',
 ): void {
-  if (!hasSeries()) throw new Error(`No series open — create or open a series before ${before}.`);
+  if (!hasSeries()) throw new Error(`No series open — create or open a series before ${activity}.`);
 }

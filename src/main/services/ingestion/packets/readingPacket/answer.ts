@@ -52,12 +52,12 @@ function asAnswer(value: unknown): Record<string, unknown> | null {
 export function findAnswerObject(pasted: string): Record<string, unknown> | null {
   const answers: Record<string, unknown> = {};
   const labels = new RegExp(LABEL);
-  for (let found = labels.exec(pasted); found; found = labels.exec(pasted)) {
+  for (let match = labels.exec(pasted); match; match = labels.exec(pasted)) {
     const value = openingValue(pasted.slice(labels.lastIndex - 1));
     const answer = value !== null && asAnswer(parseReply(value));
     // Else it may be the object around the answers, after "Here are P1 to P3:".
     if (!answer) continue;
-    answers[found[1] ?? ''] = answer;
+    answers[match[1] ?? ''] = answer;
     labels.lastIndex += value.length - 1;
   }
   return Object.keys(answers).length > 0 || /"P\d+"\s*:/.test(pasted) ? answers : null;
@@ -102,26 +102,26 @@ export function readAnswer(
   { labels, passageIds }: Pick<ReadingPacket, 'labels' | 'passageIds'>,
 ): { extractions: ChunkExtraction[]; report: PacketAnswerReport } {
   const reply = withoutRunaways(withoutPacket(pasted));
-  const found = findAnswerObject(reply) ?? findOnlyAnswer(reply, labels);
-  if (!found) return { extractions: [], report: unreadable(pasted) };
-  const answered = Object.entries(found).flatMap(([label, answer]) => {
+  const answers = findAnswerObject(reply) ?? findOnlyAnswer(reply, labels);
+  if (!answers) return { extractions: [], report: unreadable(pasted) };
+  const answered = Object.entries(answers).flatMap(([label, answer]) => {
     const chunkId = passageIds[labels.indexOf(label)];
     return chunkId === undefined ? [] : { label, chunkId, answer: asRecord(answer) };
   });
 
   // One whose findings make no sense must not take the place of an earlier one.
-  const read = answered
+  const readings = answered
     .map(({ label, chunkId, answer }) => ({ label, extraction: buildExtraction(chunkId, answer, false) }))
     .filter(({ extraction }) => !extraction.unreadable);
-  const extractions = read.map(({ extraction }) => extraction);
+  const extractions = readings.map(({ extraction }) => extraction);
   const itemsGiven = answered.flatMap(({ answer }) => asList(answer.items));
   const itemsFound = extractions.flatMap(({ items }) => items).length;
   const report = {
     readable: true,
     passagesRead: extractions.length,
     itemsFound,
-    missing: labels.filter((label) => !read.some((one) => one.label === label)),
-    strangers: Object.keys(found).filter((label) => !labels.includes(label)),
+    missing: labels.filter((label) => !readings.some((one) => one.label === label)),
+    strangers: Object.keys(answers).filter((label) => !labels.includes(label)),
     unreadItems: itemsGiven.length - itemsFound,
     unknownKinds: [...new Set(itemsGiven.map((item) => asRecord(item).candidate_type).filter(isUnknownKind))],
   };
@@ -137,8 +137,8 @@ export function isOfAnotherText(extractions: readonly ChunkExtraction[], passage
     items.flatMap(({ fields = [] }) => fields.flatMap(({ quote }) => quote ?? [])),
   );
   const words = skeletonText(passages.map(({ text }) => text).join('\n'));
-  const found = quotes.filter((quote) =>
+  const quotesInText = quotes.filter((quote) =>
     piecesOf(quote).every((piece) => words.includes(skeletonText(piece).trimEnd())),
   );
-  return found.length < quotes.length * LEAST_QUOTED;
+  return quotesInText.length < quotes.length * LEAST_QUOTED;
 }

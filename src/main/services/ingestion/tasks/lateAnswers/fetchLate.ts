@@ -16,7 +16,7 @@ const RESULTS_KEPT_MS = 29 * 24 * 60 * 60_000;
 export async function fetchLate<Value>(
   { provider, model, batchId, sentAt }: SentBatch,
   lane: Pick<BatchJob, 'label' | 'narration'> & { progress: LaneProgress },
-  read: RowReaders<Value>,
+  readers: RowReaders<Value>,
 ): Promise<Value[]> {
   const { signal, onProgress } = lane.progress;
   if (!batchId) throw lostBatch(unconfirmedBatch(lane.label));
@@ -24,7 +24,7 @@ export async function fetchLate<Value>(
   await unlockKeyOf(provider);
   while (Date.now() - Date.parse(sentAt) < RESULTS_KEPT_MS) {
     try {
-      return await fetchAnswers({ provider, model, batchId }, lane, read);
+      return await fetchAnswers({ provider, model, batchId }, lane, readers);
     } catch (failure) {
       if (signal?.aborted || isBatchGone(failure)) throw failure;
       onProgress?.('answers-withheld', messageOf(failure));

@@ -52,13 +52,13 @@ export function withLateAnswers<Result>(context: Pick<RunContext, 'graph' | 'pin
 
 /** Returns once nobody can begin the same work anew. What a reading or pass of this process waits for is left to it. */
 export async function fetchLateAnswers({ graph, pinned }: Pick<RunContext, 'graph' | 'pinned'>): Promise<void> {
-  const left = await pinned(() =>
+  const tasks = await pinned(() =>
     [...groupBy(listSentBatches(), ({ taskId }) => taskId)].map(([taskId, [first]]) => ({
       taskId,
       key: first ? keyOf(first) : '',
     })),
   );
-  for (const { taskId, key } of left) {
+  for (const { taskId, key } of tasks) {
     const work = oneAtATime(key, () => pinned(() => finishWork(taskId, graph)));
     work?.catch((failure: unknown) => log.warn('Answers that were paid for could not all be stored', failure));
   }
