@@ -1,5 +1,5 @@
 import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../shared/types/facts/bible';
-import { getRawDatabase, initDatabase } from '../../db/database';
+import { getRawDatabase, switchDatabase } from '../../db/database';
 import { quoted } from '../../db/tables/table';
 import { pairs } from './selfCheck';
 import { withSeriesFile } from './series';
@@ -110,6 +110,6 @@ export const withUpgradedSeries = <T>(
 ): Promise<T> =>
   withSeriesFile((dbPath) => {
     const before = regressTo(shape, citations);
-    initDatabase(dbPath);
+    switchDatabase(dbPath);
     return job(before);
   });

@@ -1,4 +1,4 @@
-import { getRawDatabase, initDatabase } from '../../../db/database';
+import { getRawDatabase, switchDatabase } from '../../../db/database';
 import { getFact, setFactCanonical, upsertFact } from '../../../db/queries/facts/bibleFacts';
 import { setDocumentNonCanonical } from '../../../db/queries/facts/documents';
 import { assembleBibleFacts } from '../../../services/facts/bibleFacts';
@@ -57,7 +57,7 @@ function checkUpgrade({ ok }: Recorder, dbPath: string): void {
   getRawDatabase()
     .prepare("UPDATE bible_facts SET in_canon = 0, canon_set_at = ?, canon_set_by = 'human' WHERE id = 'f2'")
     .run(RULED_AT);
-  initDatabase(dbPath);
+  switchDatabase(dbPath);
   ok(
     '1. ★★ REBUILD SURVIVAL: no fact, citation, canon value or stamp is lost',
     ...allHold(

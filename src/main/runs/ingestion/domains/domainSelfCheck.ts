@@ -1,5 +1,5 @@
 import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../../shared/types/facts/bible';
-import { currentDatabasePath, initDatabase } from '../../../db/database';
+import { currentDatabasePath, switchDatabase } from '../../../db/database';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { storedRowOf } from '../../../services/ingestion/findings/recordFields';
 import { runPromotion } from '../../../services/ingestion/promotion';
@@ -40,7 +40,7 @@ async function checkUpgrades({ ok }: Recorder, { kind, kindBefore, olderKind }: 
       `1b. the migration DID something: subject_kind accepts '${kind}'; UNIQUE + subject index survive the rebuild`,
       ...isCurrentTable(),
     );
-    initDatabase(currentDatabasePath());
+    switchDatabase(currentDatabasePath());
     ok(
       '1c. IDEMPOTENT: re-opening the migrated DB is a no-op — the guard does not fire twice',
       ...allHold(keptEveryRow(before), isCurrentTable()),

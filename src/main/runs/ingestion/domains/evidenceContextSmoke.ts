@@ -1,5 +1,5 @@
 import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
-import { getRawDatabase, initDatabase } from '../../../db/database';
+import { getRawDatabase, switchDatabase } from '../../../db/database';
 import { reclassifyEmptyQuotes, undoReclassification } from '../../../db/queries/facts/evidenceRepairs';
 import { assembleBibleFacts } from '../../../services/facts/bibleFacts';
 import { resolveEvidenceContext } from '../../../services/facts/evidenceContext';
@@ -77,10 +77,10 @@ function checkUpgrade({ ok }: Recorder, dbPath: string): void {
   changesOf("UPDATE bible_fact_evidence SET locator = 'chunk', char_start = 20, char_end = 48 WHERE id = 'e2'");
   changesOf("UPDATE bible_fact_evidence SET locator = 'chunk', quote = '', char_end = 2000 WHERE fact_id = 'f2'");
   const rows = readRows();
-  initDatabase(dbPath);
+  switchDatabase(dbPath);
   ok('1. ★ MIGRATION: every row keeps its locator, quote and span', ...matches({ rows: readRows() }, { rows }));
   ok("1b. the migration DID something: locator now accepts 'context'", acceptsContext());
-  initDatabase(dbPath);
+  switchDatabase(dbPath);
   ok(
     '1c. IDEMPOTENT: re-opening an already-migrated DB is a no-op, rows still intact',
     ...matches({ rows: readRows() }, { rows }),
