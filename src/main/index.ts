@@ -66,7 +66,7 @@ async function start(): Promise<void> {
   const closed = new Promise<Error | null>((resolve) => window.onClosed(resolve));
   // Most of the program hangs on the handlers, and is read while the browser starts.
   const { registerIpcHandlers, takeUpBrokenOffWork } = await import('./ipc-handlers');
-  const opening = openLastSeries(folder);
+  const openingNotice = openLastSeries(folder);
   const graphClient = await openGraph();
   rebuildAfterMissedWrites(graphClient);
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
@@ -82,7 +82,7 @@ async function start(): Promise<void> {
   reportGraphState(window, graphClient);
   warnOnce(window, [
     ...(registry ? [{ title: 'The list of your stories was mended', message: registry.mended }] : []),
-    ...(opening ? [opening] : []),
+    ...(openingNotice ? [openingNotice] : []),
   ]);
   loadPage();
   await stop(graphClient, await closed);

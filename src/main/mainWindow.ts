@@ -49,10 +49,10 @@ export function isOpenableLink(address: string): boolean {
 }
 
 function openOutside(address: string, opensNewWindow: boolean): void {
-  const shown = address.slice(0, 200);
-  if (isOpenableLink(address)) openAddress(address).catch(() => logger.warn(`Could not open a link: ${shown}`));
-  else if (opensNewWindow) logger.warn(`Refused to open a link that is not https or mailto: ${shown}`);
-  else logger.warn(`Refused to navigate the window to: ${shown}`);
+  const shortAddress = address.slice(0, 200);
+  if (isOpenableLink(address)) openAddress(address).catch(() => logger.warn(`Could not open a link: ${shortAddress}`));
+  else if (opensNewWindow) logger.warn(`Refused to open a link that is not https or mailto: ${shortAddress}`);
+  else logger.warn(`Refused to navigate the window to: ${shortAddress}`);
 }
 
 /** The page runs in the browser's sandbox, and the bridge script in a world of its own is its only way out. */

@@ -26,9 +26,9 @@ function initOrReplaceRegistry(path: string): string | null {
     if (!isDamagedFile(failure)) throw failure;
     assertReadable(path);
     logger.error('The registry is damaged', failure);
-    const kept = setDatabaseAside(path);
+    const keptPath = setDatabaseAside(path);
     initRegistry(path);
-    return kept;
+    return keptPath;
   }
 }
 
@@ -36,13 +36,13 @@ function initOrReplaceRegistry(path: string): string | null {
 export function openRegistry(userDataFolder: string): { mended: string } | null {
   const path = registryPathIn(userDataFolder);
   try {
-    const kept = initOrReplaceRegistry(path);
+    const keptPath = initOrReplaceRegistry(path);
     logger.info('Registry initialized', path);
     followMovedFolders(userDataFolder);
-    const found = registerUnlistedFolders(userDataFolder).map(({ name }) => `“${name}”`);
+    const names = registerUnlistedFolders(userDataFolder).map(({ name }) => `“${name}”`);
     const sentences = [
-      kept && `The list was damaged and is kept as ${kept}. Your settings and keys have to be entered again.`,
-      found.length > 0 && `Found in your data folder and listed again: ${found.join(', ')}.`,
+      keptPath && `The list was damaged and is kept as ${keptPath}. Your settings and keys have to be entered again.`,
+      names.length > 0 && `Found in your data folder and listed again: ${names.join(', ')}.`,
     ].filter(Boolean);
     if (sentences.length === 0) return null;
     logger.warn(sentences.join(' '));

@@ -93,9 +93,9 @@ function logImport({ series, slugChanged, originalSlug, foreignCode, leftOut }: 
 }
 
 function registerImports(): void {
-  handle('series:previewBundle', async (given) => {
+  handle('series:previewBundle', async (bundleFile) => {
     const { window, userDataFolder } = getHandlerContext();
-    if (given) return previewBundle(given, userDataFolder);
+    if (bundleFile) return previewBundle(bundleFile, userDataFolder);
     const file = await window.chooseFile({
       title: 'Import a Taleweft bundle, collection or readable file',
       filters: [
@@ -121,8 +121,8 @@ function registerImports(): void {
 
   handle('series:importReadable', async (file, nameOverride) => {
     const userDataDir = getHandlerContext().userDataFolder;
-    const { series, written, queued, unplaced } = await importReadable({ file, userDataDir, nameOverride });
-    const records = countRecords(written);
+    const { series, written: counts, queued, unplaced } = await importReadable({ file, userDataDir, nameOverride });
+    const records = countRecords(counts);
     log.info(`series:importReadable created "${series.slug}" · ${records} records · ${queued} waiting for approval`);
     return { series, queued, records, unplaced };
   });
@@ -148,8 +148,8 @@ function registerShelves(): void {
 
   handle('shelves:readHistory', async (contentHash, chosenModels) => {
     if (!HEX64.test(asText(contentHash))) throw new Error('That text has no fingerprint to look up.');
-    const chosen = asList(chosenModels).filter((model) => typeof model === 'string');
-    const history = await shelfHistoryForApp(contentHash, chosen.slice(0, MOST_CHOSEN_MODELS));
+    const models = asList(chosenModels).filter((model) => typeof model === 'string');
+    const history = await shelfHistoryForApp(contentHash, models.slice(0, MOST_CHOSEN_MODELS));
     const { checked, lines, unread } = history;
     log.info(`shelves:readHistory ${checked} shelf/shelves → ${lines.length} line(s), ${unread.length} not read`);
     return history;

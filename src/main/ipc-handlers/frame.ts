@@ -43,10 +43,10 @@ export function getHandlerContext(): HandlerContext {
   return context;
 }
 
-export function bindHandlerContext(bound: HandlerContext): void {
-  context = bound;
+export function bindHandlerContext(handlerContext: HandlerContext): void {
+  context = handlerContext;
   shownSeries = [openDatabasePath()];
-  bound.window.onDocument(() => {
+  handlerContext.window.onDocument(() => {
     shownSeries = [openDatabasePath()];
   });
 }
@@ -143,7 +143,7 @@ let askedAt = 0;
 /** Fulfilled once the page has asked for nothing during so many milliseconds, or when the second time is over. */
 export async function pageRests(restMs: number, longestMs: number): Promise<void> {
   const latest = performance.now() + longestMs;
-  for (let left = restMs; left > 0; left = Math.min(askedAt + restMs, latest) - performance.now()) await wait(left);
+  for (let ms = restMs; ms > 0; ms = Math.min(askedAt + restMs, latest) - performance.now()) await wait(ms);
 }
 
 /** Answers one request of the page, on the series that the page was showing when it asked. */
@@ -162,9 +162,9 @@ export async function answer(request: PageRequest): Promise<unknown> {
 const unfinishedWrites = new Set<Promise<unknown>>();
 
 function trackWrite(write: () => Promise<unknown>): Promise<unknown> {
-  const running = write().finally(() => unfinishedWrites.delete(running));
-  unfinishedWrites.add(running);
-  return running;
+  const unfinishedWrite = write().finally(() => unfinishedWrites.delete(unfinishedWrite));
+  unfinishedWrites.add(unfinishedWrite);
+  return unfinishedWrite;
 }
 
 /** Fulfilled once every save is done that the page has asked for. */
@@ -175,14 +175,14 @@ export async function finishSaves(): Promise<void> {
 async function answerOnItsSeries({ channel, args, mark }: PageRequest): Promise<unknown> {
   const listener = handlers.get(channel);
   if (!listener) throw new Error(`No handler registered for '${channel}'`);
-  const shown = shownSeries[mark] ?? openDatabasePath();
+  const dbPath = shownSeries[mark] ?? openDatabasePath();
   // A write would stop the main loop at a series that is being compacted, and then fail. Any request may be one.
-  const compacting = exclusiveWorkOn(channel.startsWith('series:') ? undefined : shown);
+  const compacting = exclusiveWorkOn(channel.startsWith('series:') ? undefined : dbPath);
   // One after another then too, since a page takes what it reads behind a write for what the write has left.
-  const again = () => answerOnItsSeries({ channel, args, mark });
-  if (compacting) return trackWrite(() => compacting.then(letOthersWork).then(again));
-  if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => trackWrite(async () => listener(...args)));
+  const answerAgain = () => answerOnItsSeries({ channel, args, mark });
+  if (compacting) return trackWrite(() => compacting.then(letOthersWork).then(answerAgain));
+  if (isSeriesWrite(channel)) return pinWriteToEntry(dbPath, () => trackWrite(async () => listener(...args)));
   // While a switch is under way the page still shows the earlier series. What manages whole series is not in one.
-  const asksOfAnother = shown !== openDatabasePath() && !channel.startsWith('series:');
-  return asksOfAnother ? runInSeriesContext(shown, () => listener(...args)) : listener(...args);
+  const asksOfAnother = dbPath !== openDatabasePath() && !channel.startsWith('series:');
+  return asksOfAnother ? runInSeriesContext(dbPath, () => listener(...args)) : listener(...args);
 }

@@ -21,11 +21,11 @@ function historyKind(channel: string, kind: string): HistoryKind {
 }
 
 /** Logs why a write was refused, and refuses it all the same. */
-async function logged<T>(what: string, write: () => Promise<T>): Promise<T> {
+async function logged<T>(act: string, write: () => Promise<T>): Promise<T> {
   try {
     return await write();
   } catch (failure) {
-    log.warn(`${what} — refused: ${failureMessage(failure)}`);
+    log.warn(`${act} — refused: ${failureMessage(failure)}`);
     throw failure;
   }
 }
@@ -35,18 +35,18 @@ export function registerHistoryChannels(): void {
 
   handle('history:restorePreview', ({ kind, ref, saveId }) => {
     const preview = previewRestore(historyKind('history:restorePreview', kind), ref, saveId, mediaRoot());
-    const changed = preview.changes.map(({ field }) => field).join();
-    log.info(`history:restorePreview ${kind} "${ref}" save=${saveId} changes=[${changed}]`);
+    const fields = preview.changes.map(({ field }) => field).join();
+    log.info(`history:restorePreview ${kind} "${ref}" save=${saveId} changes=[${fields}]`);
     return preview;
   });
 
   handleSeriesWrite('history:restore', ({ kind, ref, saveId }) => {
-    const checked = historyKind('history:restore', kind);
-    const what = `history:restore ${kind} "${ref}"`;
-    log.info(`${what} save=${saveId} — start`);
-    return logged(what, async () => {
-      const save = await restoreSave(getHandlerContext().graphClient, checked, ref, saveId, mediaRoot());
-      log.info(`${what} — wrote ${save ? `${save.source} [${save.changedFields.join()}]` : 'NOTHING'}`);
+    const recordKind = historyKind('history:restore', kind);
+    const act = `history:restore ${kind} "${ref}"`;
+    log.info(`${act} save=${saveId} — start`);
+    return logged(act, async () => {
+      const save = await restoreSave(getHandlerContext().graphClient, recordKind, ref, saveId, mediaRoot());
+      log.info(`${act} — wrote ${save ? `${save.source} [${save.changedFields.join()}]` : 'NOTHING'}`);
       return save;
     });
   });
@@ -62,21 +62,21 @@ export function registerHistoryChannels(): void {
   );
 
   handleSeriesWrite('history:bringBack', ({ kind, ref }) => {
-    const checked = historyKind('history:bringBack', kind);
-    const what = `history:bringBack ${kind} "${ref}"`;
-    return logged(what, async () => {
-      const name = await bringBack(getHandlerContext().graphClient, checked, ref, mediaRoot());
-      log.info(`${what} — back as "${name}"`);
+    const recordKind = historyKind('history:bringBack', kind);
+    const act = `history:bringBack ${kind} "${ref}"`;
+    return logged(act, async () => {
+      const name = await bringBack(getHandlerContext().graphClient, recordKind, ref, mediaRoot());
+      log.info(`${act} — back as "${name}"`);
       return name;
     });
   });
 
   handleSeriesWrite('history:putBackProposed', ({ kind, ref }) => {
-    const checked = historyKind('history:putBackProposed', kind);
-    const what = `history:putBackProposed ${kind} "${ref}"`;
-    return logged(what, async () => {
-      const { name } = await withRebuild(putBackDisowned(checked, ref));
-      log.info(`${what} — back as proposed (non-canon)`);
+    const recordKind = historyKind('history:putBackProposed', kind);
+    const act = `history:putBackProposed ${kind} "${ref}"`;
+    return logged(act, async () => {
+      const { name } = await withRebuild(putBackDisowned(recordKind, ref));
+      log.info(`${act} — back as proposed (non-canon)`);
       return name;
     });
   });

@@ -73,9 +73,9 @@ export function registerIdentityChannels(): void {
     // Without a run, every decision that was ever made would be undone.
     if (!runId) throw new Error('Nothing was undone: no decision was named.');
     const pinned = pinToSeries();
-    const { unsaid, ...undone } = await answerOf(undoIdentityRun(runId, losingRef));
+    const { unsaid, ...outcome } = await answerOf(undoIdentityRun(runId, losingRef));
     if (unsaid.length > 0) await promoteApproved({ graph: getHandlerContext().graphClient, pinned }, unsaid);
-    return undone;
+    return outcome;
   });
 
   handle('identity:nameNow', nameNow);

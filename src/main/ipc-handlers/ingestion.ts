@@ -30,14 +30,14 @@ const SOURCE_FILTERS = [
 ];
 
 /** The given file, or one that the author picks; null when there is none that may be read. */
-async function pickSource(given?: string): Promise<string | null> {
+async function pickSource(sourcePath?: string): Promise<string | null> {
   const { window } = getHandlerContext();
-  const path = given || (await window.chooseFile({ filters: SOURCE_FILTERS }));
+  const path = sourcePath || (await window.chooseFile({ filters: SOURCE_FILTERS }));
   return path && (await (await runDoors()).admitSource(window, path)) ? path : null;
 }
 
-async function runContext(before: Parameters<typeof requireOpenSeries>[0]): Promise<RunContext> {
-  requireOpenSeries(before);
+async function runContext(activity: Parameters<typeof requireOpenSeries>[0]): Promise<RunContext> {
+  requireOpenSeries(activity);
   const pinned = pinToSeries();
   const { window, graphClient } = getHandlerContext();
   return { pinned, graph: graphClient, asks: (await runDoors()).windowAsks(window) };
@@ -55,9 +55,9 @@ export async function takeUpBrokenOffWork(): Promise<void> {
 export function registerIngestionChannels(): void {
   onSeriesSwitched(() => void takeUpBrokenOffWork());
   handle('ingestion:pickSource', () => pickSource());
-  handle('authorship:prepareImport', async (given) => {
+  handle('authorship:prepareImport', async (sourcePath) => {
     requireOpenSeries('importing');
-    const filePath = await pickSource(given);
+    const filePath = await pickSource(sourcePath);
     return filePath ? prepareImport(filePath) : null;
   });
   handle('documents:whoFor', whoFor);
@@ -66,14 +66,14 @@ export function registerIngestionChannels(): void {
     const { pinned } = await runContext('ingesting');
     return pinned(async () => (await readingTask()).priceReading(...request));
   });
-  handle('ingestion:runFunnel', async (given, options = {}) => {
+  handle('ingestion:runFunnel', async (sourcePath, options = {}) => {
     const context = await runContext('ingesting');
     if (options.generation) {
-      const asked = { ...options.generation, root: runRoot().root };
-      const generation = await context.pinned(() => resolveGenerationForIngest({ ...asked, ...seriesInForce() }));
+      const request = { ...options.generation, root: runRoot().root };
+      const generation = await context.pinned(() => resolveGenerationForIngest({ ...request, ...seriesInForce() }));
       return (await readingTask()).readGeneratedProse(context, generation, options);
     }
-    const filePath = given || options.documentId ? (given ?? '') : await pickSource();
+    const filePath = sourcePath || options.documentId ? (sourcePath ?? '') : await pickSource();
     return filePath === null ? null : (await readingTask()).readSource(context, filePath, options);
   });
   handle('ingestion:consolidate', async () => {

@@ -21,8 +21,8 @@ import {
 import { assembleVesselProposals, promoteVessels } from '../services/map/movement/vesselProposal';
 import { handle } from './frame';
 
-const coordinate = (given: unknown): number | null =>
-  given === undefined || given === null ? null : requireFinite(given, 'a coordinate');
+const coordinate = (value: unknown): number | null =>
+  value === undefined || value === null ? null : requireFinite(value, 'a coordinate');
 
 export function registerMovementChannels(): void {
   handle('movement:assemble', assembleMovementInSlices);

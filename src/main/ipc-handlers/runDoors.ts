@@ -29,7 +29,7 @@ interface Warning {
 
 /** Enter, Escape and a page that goes away all press the first button; only the second lets the run go on. */
 async function warn(window: Window, { title, message, paragraphs, buttons }: Warning): Promise<boolean> {
-  const pressed = await window.ask({
+  const pressedButton = await window.ask({
     kind: 'warning',
     title,
     message,
@@ -38,7 +38,7 @@ async function warn(window: Window, { title, message, paragraphs, buttons }: War
     defaultButton: 0,
     cancelButton: 0,
   });
-  return pressed === 1;
+  return pressedButton === 1;
 }
 
 export async function refusePdfSource(window: Window, path: string): Promise<boolean> {

@@ -23,9 +23,9 @@ export function registerSeriesChannels(): void {
   handle('series:get', (id) => getSeries(id));
   handle('series:getActive', () => currentSeries());
 
-  handle('series:create', async (wanted) => {
+  handle('series:create', async (input) => {
     const { userDataFolder, graphClient } = getHandlerContext();
-    const series = await createAndOpenSeries(wanted, userDataFolder, graphClient);
+    const series = await createAndOpenSeries(input, userDataFolder, graphClient);
     pushSeriesSwitched(series);
     return series;
   });

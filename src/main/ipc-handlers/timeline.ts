@@ -8,8 +8,8 @@ import { commitPlaceDrop, mintMissingCharacters, previewPlaceDrop } from '../ser
 import { assembleTimelineInSlices, listParticipantOptions } from '../services/timeline/timelineGraph';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
-const asAuthor = <T>(write: () => T, how?: Partial<EventActor>): T =>
-  withEventActor({ ...AUTHOR_ON_TIMELINE, ...how }, write);
+const asAuthor = <T>(write: () => T, actor?: Partial<EventActor>): T =>
+  withEventActor({ ...AUTHOR_ON_TIMELINE, ...actor }, write);
 
 const graph = () => getHandlerContext().graphClient;
 

@@ -22,8 +22,8 @@ const currentRoom = () => rooms.get(getHandlerContext());
 async function openRoom(): Promise<WritersRoomOrchestrator> {
   const { WritersRoomOrchestrator } = await import('../services/writing/room/WritersRoomOrchestrator');
   const context = getHandlerContext();
-  const opened = rooms.get(context);
-  if (opened) return opened;
+  const existingRoom = rooms.get(context);
+  if (existingRoom) return existingRoom;
   const room = new WritersRoomOrchestrator(context.graphClient, pushToPage);
   rooms.set(context, room);
   context.window.onLoaded(() => room.greetPage());

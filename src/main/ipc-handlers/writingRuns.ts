@@ -37,10 +37,10 @@ export function registerWritingRunChannels(): void {
     }
   });
   handle('writing:makeChapterFromGeneration', (runId, callIndex) => {
-    const made = makeChapterFromGeneration({ root: runRoot().root, runId, callIndex });
-    const kept = made.ok && made.alreadyPromoted ? 'already a chapter' : 'made';
-    const [outcome, detail] = made.ok ? [kept, made.chapterId] : ['refused', made.why];
+    const result = makeChapterFromGeneration({ root: runRoot().root, runId, callIndex });
+    const successWord = result.ok && result.alreadyPromoted ? 'already a chapter' : 'made';
+    const [outcome, detail] = result.ok ? [successWord, result.chapterId] : ['refused', result.why];
     console.log(`[writing:makeChapterFromGeneration] ${outcome} run=${runId}#${callIndex} — ${detail}`);
-    return made;
+    return result;
   });
 }

@@ -56,11 +56,11 @@ export function mayPass(failure: unknown): boolean {
 }
 
 /** A batch goes on and is billed whether or not we can reach it, so a read about one outlasts what may pass. */
-export async function readPatiently<T>(read: () => Promise<T>, { signal, onRetry }: PollOptions): Promise<T> {
+export async function readPatiently<T>(request: () => Promise<T>, { signal, onRetry }: PollOptions): Promise<T> {
   const deadline = Date.now() + LONGEST_OUTAGE_MS;
   for (let failures = 1; ; failures += 1) {
     try {
-      return await untilCancelled(read, signal);
+      return await untilCancelled(request, signal);
     } catch (failure) {
       if (signal?.aborted) throw abortError('cancelled');
       if (!mayPass(failure) || Date.now() > deadline) throw failure;
@@ -71,7 +71,7 @@ export async function readPatiently<T>(read: () => Promise<T>, { signal, onRetry
 }
 
 /** Waits for the next poll, then reads. */
-export async function pollOnce<T>(read: () => Promise<T>, options: PollOptions): Promise<T> {
+export async function pollOnce<T>(request: () => Promise<T>, options: PollOptions): Promise<T> {
   await pause(pollIntervalMs, options.signal);
-  return readPatiently(read, options);
+  return readPatiently(request, options);
 }

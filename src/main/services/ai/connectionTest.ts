@@ -68,8 +68,8 @@ function explainFailure(provider: AiProvider, key: string, failure: unknown, tim
   }
   if (status) {
     // Anthropic's client quotes the whole body behind the status.
-    const said = serverWords(message.replace(/^\d{3} /, ''));
-    return `${label} refused the check (${said ? `${status}: ${said}` : status}). Look at your account there, then test again.`;
+    const words = serverWords(message.replace(/^\d{3} /, ''));
+    return `${label} refused the check (${words ? `${status}: ${words}` : status}). Look at your account there, then test again.`;
   }
   if (timedOut) return `${label} did not answer within ${KEYED_LIMIT_SECONDS} seconds. Wait a moment, then test again.`;
   const unreached = asRecord(failure).cause

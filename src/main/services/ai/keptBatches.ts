@@ -23,8 +23,8 @@ export const withBatchesKept = <T>(taskId: string, task: () => T): T => keeping.
 
 /** Says what the batches are for that `job` sends. */
 export function forPurpose<T>(purposeOf: PurposeOf, job: () => T): T {
-  const kept = keeping.getStore();
-  return kept ? keeping.run({ ...kept, purposeOf }, job) : job();
+  const context = keeping.getStore();
+  return context ? keeping.run({ ...context, purposeOf }, job) : job();
 }
 
 export interface KeptBatch {

@@ -27,9 +27,9 @@ const downloads = new Map<string, AbortController>();
 function throttled(report: (progress: PullProgress) => void): (progress: PullProgress) => void {
   let lastAt = Number.NEGATIVE_INFINITY;
   return (progress) => {
-    const now = performance.now();
-    if (now - lastAt < PROGRESS_INTERVAL_MS && progress.completed !== progress.total) return;
-    lastAt = now;
+    const nowMs = performance.now();
+    if (nowMs - lastAt < PROGRESS_INTERVAL_MS && progress.completed !== progress.total) return;
+    lastAt = nowMs;
     report(progress);
   };
 }

@@ -12,37 +12,37 @@ export const REPORT_LAST_OPENED_KEY = 'models_report_last_opened';
 function planListing(
   existing: readonly SeenModel[],
   provider: AiProvider,
-  listed: readonly ListedModel[],
+  list: readonly ListedModel[],
   at: string,
 ): SeenModel[] {
-  const known = new Map(existing.filter((row) => row.provider === provider).map((row) => [row.modelId, row]));
-  const named = new Map<string, SeenModel>();
-  for (const { id, created, methods } of listed) {
-    if (!id || named.has(id)) continue;
-    const before = known.get(id);
-    named.set(id, {
+  const rowsById = new Map(existing.filter((row) => row.provider === provider).map((row) => [row.modelId, row]));
+  const listedRows = new Map<string, SeenModel>();
+  for (const { id, created, methods } of list) {
+    if (!id || listedRows.has(id)) continue;
+    const rowBefore = rowsById.get(id);
+    listedRows.set(id, {
       provider,
       modelId: id,
-      firstSeen: before?.firstSeen ?? at,
+      firstSeen: rowBefore?.firstSeen ?? at,
       lastListed: at,
       retiredSince: null,
-      created: created ?? before?.created ?? null,
-      methods: methods ?? before?.methods ?? null,
+      created: created ?? rowBefore?.created ?? null,
+      methods: methods ?? rowBefore?.methods ?? null,
     });
   }
-  const leftOut = [...known.values()].filter((row) => row.lastListed !== null && !named.has(row.modelId));
-  return [...named.values(), ...leftOut.map((row) => ({ ...row, retiredSince: row.retiredSince ?? at }))];
+  const leftOut = [...rowsById.values()].filter((row) => row.lastListed !== null && !listedRows.has(row.modelId));
+  return [...listedRows.values(), ...leftOut.map((row) => ({ ...row, retiredSince: row.retiredSince ?? at }))];
 }
 
 /** Never fails: the author asked for the list, and gets it whether or not it can be remembered. */
 export function recordListing(
   provider: AiProvider,
-  listed: readonly ListedModel[] | undefined,
+  list: readonly ListedModel[] | undefined,
   at = new Date().toISOString(),
 ): void {
-  if (!listed?.length) return;
+  if (!list?.length) return;
   try {
-    writeRows(planListing(readRows(), provider, listed, at));
+    writeRows(planListing(readRows(), provider, list, at));
   } catch (failure) {
     createLogger('Models').warn(`The list of ${provider} was not recorded`, failure);
   }

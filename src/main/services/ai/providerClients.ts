@@ -26,8 +26,8 @@ function withModelGoneMessage(text: string, init?: RequestInit): string {
   if (type !== 'not_found_error' || typeof message !== 'string' || !/^model\b/i.test(message)) return text;
   const model = /model:\s*(\S+)/i.exec(message)?.[1] ?? requestModel(init);
   if (!model) return text;
-  const said = withoutKey(message, resolveApiKey('anthropic'));
-  return JSON.stringify({ ...body, message: modelGoneAtCallMessage('anthropic', model, said) });
+  const words = withoutKey(message, resolveApiKey('anthropic'));
+  return JSON.stringify({ ...body, message: modelGoneAtCallMessage('anthropic', model, words) });
 }
 
 /** The client's way out. It turns Anthropic's bare "not found" for a model into a sentence for the author. */

@@ -39,11 +39,11 @@ export const isFreeFormObject = (node: Record<string, unknown>): boolean =>
 
 const adaptMembers = (
   node: Record<string, unknown>,
-  without: string[],
+  excludedKeys: string[],
   adapt: (value: unknown) => unknown,
 ): Record<string, unknown> =>
   Object.fromEntries(
-    Object.entries(node).flatMap(([key, value]) => (without.includes(key) ? [] : [[key, adapt(value)]])),
+    Object.entries(node).flatMap(([key, value]) => (excludedKeys.includes(key) ? [] : [[key, adapt(value)]])),
   );
 
 export function toGeminiSchema(schema: unknown): unknown {
@@ -124,12 +124,12 @@ export function openingValue(text: string): string | null {
 export function finishedEntries(text: string): unknown[] {
   const entries: unknown[] = [];
   const start = text.search(/\[\s*\{/);
-  let rest = start < 0 ? '' : text.slice(start + 1).trimStart();
-  while (rest.startsWith('{')) {
-    const entry = openingValue(rest);
+  let remainder = start < 0 ? '' : text.slice(start + 1).trimStart();
+  while (remainder.startsWith('{')) {
+    const entry = openingValue(remainder);
     if (entry === null) break;
     entries.push(parseJson(entry));
-    rest = rest.slice(entry.length).replace(/^\s*,\s*/, '');
+    remainder = remainder.slice(entry.length).replace(/^\s*,\s*/, '');
   }
   return entries;
 }

@@ -8,7 +8,7 @@ const MOST_REPEATS = 200;
 function shortenRows(text: string, unit: number): string {
   const isRepeated = (at: number): boolean => text.charCodeAt(at) === text.charCodeAt(at - unit);
   const longest = unit * MOST_REPEATS;
-  const kept: string[] = [];
+  const pieces: string[] = [];
   let [from, at] = [0, unit];
   while (at + longest < text.length) {
     // Backwards, so that all but the last few signs of most texts need no look.
@@ -22,11 +22,11 @@ function shortenRows(text: string, unit: number): string {
     // By whole steps, or half a backslash is left of a row of them: in JSON within JSON, each is written as four.
     const step = unit * 4;
     const excess = Math.floor((end - at - longest) / step) * step;
-    kept.push(text.slice(from, end - excess));
+    pieces.push(text.slice(from, end - excess));
     from = end;
     at = end + 1;
   }
-  return kept.join('') + text.slice(from);
+  return pieces.join('') + text.slice(from);
 }
 
 /**

@@ -12,8 +12,8 @@ export interface Installation {
 
 let installation: Installation | null = null;
 
-export function setInstallation(found: Installation): void {
-  installation = found;
+export function setInstallation(description: Installation): void {
+  installation = description;
 }
 
 export function getInstallation(): Installation {

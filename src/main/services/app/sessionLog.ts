@@ -41,11 +41,11 @@ export function installSessionLog(
 ): SessionLog {
   if (installed) return installed;
   const path = join(logsDir, `session-${now().toISOString().slice(0, 10)}-${process.pid}.log`);
-  let written = 0;
+  let writtenBytes = 0;
   let stopped = false;
   try {
     mkdirSync(logsDir, { recursive: true });
-    written = sizeOf(path);
+    writtenBytes = sizeOf(path);
   } catch {
     // The console works without the file.
   }
@@ -57,21 +57,21 @@ export function installSessionLog(
       const body = stripAnsi(args.map(render).join(' ')).replace(LOGGER_PREFIX, '');
       const line = `[${time}] [${channel.toUpperCase()}] ${body}\n`;
       const bytes = Buffer.byteLength(line);
-      if (written + bytes > maxBytes) {
+      if (writtenBytes + bytes > maxBytes) {
         stopped = true;
         const notice = `log capped at ${maxBytes} bytes — no further lines will be recorded in this file`;
         appendFileSync(path, `[${time}] [SESSION] ${notice}\n`);
         return;
       }
       appendFileSync(path, line);
-      written += bytes;
+      writtenBytes += bytes;
     } catch {
       // A line that can't be kept must not disturb what it tells of.
     }
   }
 
-  const earlier = CHANNELS.map((channel) => [channel, console[channel]] as const);
-  for (const [channel, print] of earlier) {
+  const originalMethods = CHANNELS.map((channel) => [channel, console[channel]] as const);
+  for (const [channel, print] of originalMethods) {
     console[channel] = (...args: unknown[]) => {
       print.apply(console, args);
       keep(channel, args);
@@ -80,7 +80,7 @@ export function installSessionLog(
   installed = {
     path,
     uninstall() {
-      for (const [channel, print] of earlier) console[channel] = print;
+      for (const [channel, print] of originalMethods) console[channel] = print;
       installed = null;
     },
   };

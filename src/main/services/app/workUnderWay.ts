@@ -16,9 +16,9 @@ export async function lostByClosing<T>(loss: string, work: () => Promise<T>): Pr
 }
 
 /** The same for an answer of a model. Only the call itself counts: while the price is being asked, nothing is lost. */
-export const answerLostByClosing = <T>(what: string, provider: AiProvider, call: () => Promise<T>): Promise<T> =>
+export const answerLostByClosing = <T>(sentence: string, provider: AiProvider, call: () => Promise<T>): Promise<T> =>
   lostByClosing(
-    `${what} It would be lost${providerBillsMoney(provider) ? ', and may be billed all the same' : ''}.`,
+    `${sentence} It would be lost${providerBillsMoney(provider) ? ', and may be billed all the same' : ''}.`,
     call,
   );
 

@@ -22,16 +22,16 @@ export async function writeCollection(options: CollectionOptions): Promise<Writt
   const facts = readSeriesReadFacts(sourceDbPath);
   const savedAt = new Date().toISOString();
   const settings: CollectionSettings = { name, license, ...facts, savedAt, savedBy: appVersion };
-  const written = await writeBundle({ ...options, collection: settings });
+  const bundle = await writeBundle({ ...options, collection: settings });
   const indexEntry = {
-    file: basename(written.destFile),
+    file: basename(bundle.destFile),
     name,
     license,
     models: facts.models,
     texts: facts.texts.map(({ title, contentHash }) => ({ title, contentHash })),
-    bytes: written.bytes,
-    sha256: await sha256File(written.destFile),
+    bytes: bundle.bytes,
+    sha256: await sha256File(bundle.destFile),
     savedAt,
   };
-  return { ...written, settings, indexEntry };
+  return { ...bundle, settings, indexEntry };
 }

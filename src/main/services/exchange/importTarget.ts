@@ -59,12 +59,12 @@ function removeAbandonedImports(root: string): void {
 /** Chooses the folders; neither exists afterwards. */
 export function prepareImportTarget(desiredName: string, fallbackSlug: string, userDataDir: string): ImportTarget {
   const root = join(userDataDir, 'series');
-  const named = slugify(desiredName);
+  const slugOfName = slugify(desiredName);
   // The fallback is the sender's word. With a separator or a dot it could lead anywhere, also into another series.
-  if (!named && /[\\/.]/.test(fallbackSlug)) {
+  if (!slugOfName && /[\\/.]/.test(fallbackSlug)) {
     throw new Error(`Refusing to import outside the series directory: ${join(root, fallbackSlug)}`);
   }
-  const slug = freeSlug(named || slugify(fallbackSlug), userDataDir);
+  const slug = freeSlug(slugOfName || slugify(fallbackSlug), userDataDir);
   mkdirSync(root, { recursive: true });
   const stagingDir = join(root, `${STAGING_PREFIX}${slug}-${process.pid}`);
   removeAbandonedImports(root);

@@ -43,23 +43,23 @@ export interface AuthoredWriteResult {
 }
 
 /** Of a field that is as it was the author said nothing: what the story tells of it, or proposes for it, stands. */
-const saidIn = (before: StoredRecord, after: StoredRecord): StoredRecord =>
-  Object.fromEntries(Object.entries(after).filter(([field]) => textOf(before, field) !== textOf(after, field)));
+const saidIn = (recordBefore: StoredRecord, record: StoredRecord): StoredRecord =>
+  Object.fromEntries(Object.entries(record).filter(([field]) => textOf(recordBefore, field) !== textOf(record, field)));
 
 /** Tells the facts of a save, all in one transaction. A tool can't speak for the author: its saves change no fact. */
 export function recordAuthoredWrite(
   kind: BibleSubjectKind,
   ref: string,
-  before: StoredRecord | null,
-  after: StoredRecord,
+  recordBefore: StoredRecord | null,
+  recordAfter: StoredRecord,
   actor: BibleActor,
 ): AuthoredWriteResult {
   if (actor !== 'human') return { overridden: 0, archived: 0, minted: 0 };
   // In this order: an override changes which values the facts hold, and what it has dealt with is known to have a fact.
   return inTransaction(() => ({
-    archived: before ? archiveNonFactDrift(kind, ref, before, after, actor) : 0,
-    overridden: recordAuthoredOverrides(kind, ref, saidIn(before ?? {}, after), actor),
-    minted: mintAuthoredFirstWrite(kind, ref, before ?? {}, after),
+    archived: recordBefore ? archiveNonFactDrift(kind, ref, recordBefore, recordAfter, actor) : 0,
+    overridden: recordAuthoredOverrides(kind, ref, saidIn(recordBefore ?? {}, recordAfter), actor),
+    minted: mintAuthoredFirstWrite(kind, ref, recordBefore ?? {}, recordAfter),
   }));
 }
 
@@ -88,12 +88,12 @@ export function recordAuthoredOverrides(
       typeof fieldOf(persisted, field) === 'string' ? id : [],
     );
     let overridden = 0;
-    for (const replaced of listFactsByIds(spokenOf)) {
-      const { id, field, assertedValue } = replaced;
+    for (const fact of listFactsByIds(spokenOf)) {
+      const { id, field, assertedValue } = fact;
       const value = String(fieldOf(persisted, field));
-      if (isOriginalAuthor) liftRefusal(replaced, value, actor);
+      if (isOriginalAuthor) liftRefusal(fact, value, actor);
       if (value === assertedValue) continue;
-      archiveFact(replaced, actor);
+      archiveFact(fact, actor);
       assertByAuthor(kind, ref, field, value);
       if (!isOriginalAuthor) {
         setFactsCanonicalByIds([id], false, actor);
@@ -115,22 +115,22 @@ const NEVER_DRIFTS = ['name', 'createdAt', 'updatedAt'];
 export function archiveNonFactDrift(
   kind: BibleSubjectKind,
   ref: string,
-  before: StoredRecord,
-  after: StoredRecord,
+  recordBefore: StoredRecord,
+  recordAfter: StoredRecord,
   actor: BibleActor,
 ): number {
   return inTransaction(() => {
     const asserted = new Map(listAssertedValues(kind, ref).map((fact) => [fact.field, fact.assertedValue]));
-    const replaced = Object.keys(after).filter((field) => {
-      const old = textOf(before, field);
-      if (NEVER_DRIFTS.includes(field) || asserted.get(field) === old) return false;
-      return !isNothingThere(old) && old !== textOf(after, field);
+    const changedFields = Object.keys(recordAfter).filter((field) => {
+      const oldText = textOf(recordBefore, field);
+      if (NEVER_DRIFTS.includes(field) || asserted.get(field) === oldText) return false;
+      return !isNothingThere(oldText) && oldText !== textOf(recordAfter, field);
     });
-    for (const field of replaced) {
-      const supersededValue = textOf(before, field);
+    for (const field of changedFields) {
+      const supersededValue = textOf(recordBefore, field);
       archiveRecord({ subjectKind: kind, subjectRef: ref, field, supersededValue, supersededBy: actor });
     }
-    return replaced.length;
+    return changedFields.length;
   });
 }
 
@@ -140,15 +140,15 @@ const isFilled = (value: unknown): value is string => typeof value === 'string' 
 function mintAuthoredFirstWrite(
   kind: BibleSubjectKind,
   ref: string,
-  before: StoredRecord,
-  after: StoredRecord,
+  recordBefore: StoredRecord,
+  recordAfter: StoredRecord,
 ): number {
   return inTransaction(() => {
     const withFact = fieldsWithFact(kind, ref);
     let minted = 0;
     for (const field of factEligibleFields(kind)) {
-      const value = fieldOf(after, field);
-      if (withFact.has(field) || !isFilled(value) || value === textOf(before, field)) continue;
+      const value = fieldOf(recordAfter, field);
+      if (withFact.has(field) || !isFilled(value) || value === textOf(recordBefore, field)) continue;
       assertByAuthor(kind, ref, field, value);
       minted += 1;
     }
@@ -165,16 +165,16 @@ function assertDetails(kind: 'relationship' | 'skill', ref: string, details: Sto
   return inTransaction(() => {
     const { isOriginalAuthor } = resolveAuthorship();
     const facts = listFactsForSubject(kind, ref);
-    let written = 0;
+    let factCount = 0;
     for (const field of factEligibleFields(kind)) {
       const value = fieldOf(details, field);
       if (!isFilled(value)) continue;
-      const replaced = facts.find((fact) => fact.field === field);
-      if (replaced && isOriginalAuthor) liftRefusal(replaced, value, 'human');
+      const factBefore = facts.find((fact) => fact.field === field);
+      if (factBefore && isOriginalAuthor) liftRefusal(factBefore, value, 'human');
       assertByAuthor(kind, ref, field, value);
-      written += 1;
+      factCount += 1;
     }
-    return written;
+    return factCount;
   });
 }
 

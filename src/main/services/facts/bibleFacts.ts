@@ -41,9 +41,9 @@ const noOrigins = (): OriginCounts => ({ authored: 0, imported: 0, revealed: 0, 
 
 export function assembleBibleFacts(subjectKind: string, subjectRef: string): BibleFactsView {
   const withdrawals = factSupportWithdrawals();
-  const stored = listFactsForSubject(subjectKind, subjectRef);
-  const row = stored[0] && SUBJECT_ROWS[stored[0].subjectKind]?.(subjectRef);
-  const facts = stored.map((fact) => ({
+  const storedFacts = listFactsForSubject(subjectKind, subjectRef);
+  const row = storedFacts[0] && SUBJECT_ROWS[storedFacts[0].subjectKind]?.(subjectRef);
+  const facts = storedFacts.map((fact) => ({
     ...fact,
     stale: isStaleAgainst(row, fact),
     supportWithdrawn: withdrawals.get(fact.id) ?? null,
@@ -94,8 +94,8 @@ function* matchSubjects(filter: RatificationFilter, exists: ReturnType<typeof su
 
 function* matchedFactIds(filter: RatificationFilter, atMost: number): Steps<string[]> {
   const exists = subjectExistsCheck();
-  const matched = yield* listMatchedSubjects(filter);
-  const subjects = matched.filter(({ subjectKind, subjectRef }) => exists(subjectKind, subjectRef));
+  const matches = yield* listMatchedSubjects(filter);
+  const subjects = matches.filter(({ subjectKind, subjectRef }) => exists(subjectKind, subjectRef));
   return listMatchedIds(filter, subjects, atMost);
 }
 
@@ -117,23 +117,23 @@ export const listRatificationRows = (
 
 /** The facts that wait for a person's word. Only those shown are read; the database counts the rest. */
 export const assembleRatificationQueue = (
-  asked: RatificationFilter,
+  request: RatificationFilter,
   { displayCap = DEFAULT_DISPLAY_CAP } = {},
-): RatificationQueue => finishAtOnce(countedQueue(asked, displayCap));
+): RatificationQueue => finishAtOnce(countedQueue(request, displayCap));
 
-export const assembleRatificationQueueInSlices = (asked: RatificationFilter): Promise<RatificationQueue> =>
-  readInSlices(() => countedQueue(asked, DEFAULT_DISPLAY_CAP));
+export const assembleRatificationQueueInSlices = (request: RatificationFilter): Promise<RatificationQueue> =>
+  readInSlices(() => countedQueue(request, DEFAULT_DISPLAY_CAP));
 
-function* countedQueue(asked: RatificationFilter, displayCap: number): Steps<RatificationQueue> {
+function* countedQueue(request: RatificationFilter, displayCap: number): Steps<RatificationQueue> {
   const filter: RatificationFilter = {
-    ...asked,
-    ratifiedState: asked.ratifiedState ?? 'unratified',
-    canonState: asked.canonState ?? 'all',
-    support: asked.support ?? 'any',
+    ...request,
+    ratifiedState: request.ratifiedState ?? 'unratified',
+    canonState: request.canonState ?? 'all',
+    support: request.support ?? 'any',
   };
   const exists = subjectExistsCheck();
   const { listed, removed } = yield* matchSubjects(filter, exists);
-  const uncited =
+  const uncitedSubjects =
     filter.support === 'no-citation'
       ? listed
       : (yield* matchSubjects({ ...filter, support: 'no-citation' }, exists)).listed;
@@ -149,7 +149,7 @@ function* countedQueue(asked: RatificationFilter, displayCap: number): Steps<Rat
     byOrigin,
     unratifiedCount: sumOf(listed, ({ unratified }) => unratified),
     nonCanonicalCount: sumOf(listed, ({ nonCanonical }) => nonCanonical),
-    noCitationCount: factsOf(uncited),
+    noCitationCount: factsOf(uncitedSubjects),
     staleCountDisplayed: rows.filter((row) => row.stale).length,
     setAside: {
       total: factsOf(removed),

@@ -10,8 +10,8 @@ import { getFactEvidence } from '../../db/queries/facts/factEvidence';
 const DEFAULT_CONTEXT_WINDOW = 240;
 
 /**
- * Shows a citation inside its document, with at least `window` code points around it. The stored quote is compared with
- * the document each time: a citation that no longer holds is shown as the claim it was, with the reason.
+ * Shows a citation inside its text, with at least `window` code points around it. The stored quote is compared with
+ * the text each time: a citation that no longer holds is shown as the claim it was, with the reason.
  */
 export function resolveEvidenceContext(evidenceId: string, window = DEFAULT_CONTEXT_WINDOW): EvidenceContext {
   const evidence = getFactEvidence(evidenceId);

@@ -5,7 +5,7 @@ import { listRuns } from '../../db/queries/ingestion/ingestionRuns';
 
 /**
  * Traces each fact to the readings that made it, through the candidates that brought its passages. Where that leads
- * nowhere, the readings of its documents are offered instead, and marked as the weaker answer that they are.
+ * nowhere, the readings of its texts are offered instead, and marked as the weaker answer that they are.
  */
 export function resolveFactIngestProvenanceBatch(factIds: readonly string[]): Map<string, FactIngestProvenance> {
   const runs = factIds.length > 0 ? listRuns() : [];
@@ -20,16 +20,16 @@ export function resolveFactIngestProvenanceBatch(factIds: readonly string[]): Ma
       const citations = passages.filter(({ locator }) => isCitation(locator));
       const evidence = citations.length > 0 ? citations : passages;
       const runIds = new Set(evidence.map((source) => source.runId));
-      const traced = runs.filter((run) => runIds.has(run.id));
+      const tracedRuns = runs.filter((run) => runIds.has(run.id));
       const documentIds = new Set(evidence.map((source) => source.documentId));
       const ofDocuments =
-        traced.length > 0 ? [] : readings.filter((run) => run.documentId && documentIds.has(run.documentId));
+        tracedRuns.length > 0 ? [] : readings.filter((run) => run.documentId && documentIds.has(run.documentId));
       return [
         factId,
         {
           factId,
-          resolution: traced.length === 0 ? 'unknown' : traced.length === 1 ? 'run' : 'multiple',
-          runs: traced.length > 0 ? traced : ofDocuments,
+          resolution: tracedRuns.length === 0 ? 'unknown' : tracedRuns.length === 1 ? 'run' : 'multiple',
+          runs: tracedRuns.length > 0 ? tracedRuns : ofDocuments,
           documentLevelFallback: ofDocuments.length > 0,
           unresolvedEvidence: evidence.filter((source) => !source.runId).length,
           totalEvidence: evidence.length,

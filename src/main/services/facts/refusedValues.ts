@@ -21,9 +21,11 @@ export const listRefused = () => (hasSeries() ? [...refusedFacts().values()].fla
 
 /** Tells the facts of a kind that were refused. To be asked for once for many. */
 export function refusedOfKind(kind: BibleSubjectKind) {
-  const refused = hasSeries() ? refusedFacts() : new Map<string, never[]>();
-  return (ref: string, said: Record<string, unknown>) =>
-    (refused.get(subjectQueueId(kind, ref)) ?? []).filter(({ field, assertedValue }) => said[field] === assertedValue);
+  const factsOf = hasSeries() ? refusedFacts() : new Map<string, never[]>();
+  return (ref: string, record: Record<string, unknown>) =>
+    (factsOf.get(subjectQueueId(kind, ref)) ?? []).filter(
+      ({ field, assertedValue }) => record[field] === assertedValue,
+    );
 }
 
 /**
@@ -35,9 +37,9 @@ export function withoutRefused<Told extends object>(
   records: readonly Told[],
   refOf: (record: Told) => string = (record) => asText(Reflect.get(record, 'name')),
 ): Told[] {
-  const refused = refusedOfKind(kind);
+  const findRefused = refusedOfKind(kind);
   return records.map((record) => {
-    const blank = refused(refOf(record), record as Record<string, unknown>).map(({ field }) => [field, '']);
+    const blank = findRefused(refOf(record), record as Record<string, unknown>).map(({ field }) => [field, '']);
     return blank.length === 0 ? record : { ...record, ...Object.fromEntries(blank) };
   });
 }

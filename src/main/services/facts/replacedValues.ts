@@ -37,7 +37,7 @@ export function returnToSources(kind: BibleSubjectKind, ref: string, restoredFie
   if (facts.length === 0) return;
   const { records } = assembleSupersededFor(kind, ref);
   for (const fact of facts) {
-    const same = records.filter(
+    const matches = records.filter(
       (record) =>
         record.field === fact.field &&
         record.supersededValue === fact.assertedValue &&
@@ -45,32 +45,36 @@ export function returnToSources(kind: BibleSubjectKind, ref: string, restoredFie
         isProved(record),
     );
     // Her own word may have had quotations too, or a reason.
-    const archived = same.find(({ origin }) => origin !== 'authored') ?? same.find(isExplained);
+    const archived = matches.find(({ origin }) => origin !== 'authored') ?? matches.find(isExplained);
     if (archived) returnToSource(fact, archived);
   }
 }
 
 /** A list that only grew has lost nothing. */
-function isReplaced(was: string, now: string): boolean {
-  if (isNothingThere(was) || was === now) return false;
-  const [before, after] = [decodeList(was), decodeList(now)];
-  return before.length === 0 || before.some((element) => !after.includes(element));
+function isReplaced(oldText: string, newText: string): boolean {
+  if (isNothingThere(oldText) || oldText === newText) return false;
+  const [oldElements, newElements] = [decodeList(oldText), decodeList(newText)];
+  return oldElements.length === 0 || oldElements.some((element) => !newElements.includes(element));
 }
 
 /** Archives what a reading wrote over on a record, before the facts follow: this is how the author learns of it. */
 export function archiveReplacedValues(
   kind: BibleSubjectKind,
   ref: string,
-  { before, after, fields }: { before: SubjectRow; after: SubjectRow; fields: readonly string[] },
+  { before: rowBefore, after: rowAfter, fields }: { before: SubjectRow; after: SubjectRow; fields: readonly string[] },
 ): void {
-  const replaced = fields
-    .map((field) => ({ field, was: serializeFieldValue(before[field]), now: serializeFieldValue(after[field]) }))
-    .filter(({ was, now }) => isReplaced(was, now));
-  if (replaced.length === 0) return;
+  const changes = fields
+    .map((field) => ({
+      field,
+      oldText: serializeFieldValue(rowBefore[field]),
+      newText: serializeFieldValue(rowAfter[field]),
+    }))
+    .filter(({ oldText, newText }) => isReplaced(oldText, newText));
+  if (changes.length === 0) return;
   const facts = listFactsForSubject(kind, ref);
-  for (const { field, was } of replaced) {
-    const fact = facts.find((one) => one.field === field && one.assertedValue === was);
+  for (const { field, oldText } of changes) {
+    const fact = facts.find((one) => one.field === field && one.assertedValue === oldText);
     if (fact) archiveFact(fact, 'tool');
-    else archiveRecord({ subjectKind: kind, subjectRef: ref, field, supersededValue: was, supersededBy: 'tool' });
+    else archiveRecord({ subjectKind: kind, subjectRef: ref, field, supersededValue: oldText, supersededBy: 'tool' });
   }
 }

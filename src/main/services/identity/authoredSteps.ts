@@ -55,21 +55,21 @@ export function copyColumns(
 }
 
 /** Has the facts of a record say what it took over. */
-export const restateTaken = (kind: MergeSubjectKind, name: string, taken: readonly FilledColumn[]): Replaced[] =>
+export const restateTaken = (kind: MergeSubjectKind, name: string, columns: readonly FilledColumn[]): Replaced[] =>
   recordIdentityWrite<Replaced[]>([name], { decidedBy: 'human', act: 'merge' }, () =>
-    taken.map((filled) => replaceValue({ subject_kind: kind, subject_ref: name }, filled, 'human')),
+    columns.map((filled) => replaceValue({ subject_kind: kind, subject_ref: name }, filled, 'human')),
   );
 
 export const aliasesIn = (row: TableRow | null): string[] => parseAliasList(row?.aliases);
 
 /** Adds the name that a record no longer bears to its aliases, and takes out the one that it bears now. */
 export function keepAsAlias(kind: MergeSubjectKind, name: string, displaced: string) {
-  const before = aliasesIn(getProfileRow(kind, name));
-  const aliases = aliasesBeside(name, [...before, displaced]);
+  const aliasesBefore = aliasesIn(getProfileRow(kind, name));
+  const aliases = aliasesBeside(name, [...aliasesBefore, displaced]);
   const text = JSON.stringify(aliases);
   return {
     aliases,
-    filled: text === JSON.stringify(before) ? [] : copyColumns(kind, name, { aliases: text }, ['aliases']),
+    filled: text === JSON.stringify(aliasesBefore) ? [] : copyColumns(kind, name, { aliases: text }, ['aliases']),
   };
 }
 
@@ -107,21 +107,21 @@ export function patchLedgerRow(
   subjectKind: MergeSubjectKind,
   losingRef: string,
   {
-    before = [],
-    after = [],
-    replaced = [],
-  }: { before?: FilledColumn[]; after?: FilledColumn[]; replaced?: Replaced[] },
+    earlierColumns = [],
+    laterColumns = [],
+    replacedFacts = [],
+  }: { earlierColumns?: FilledColumn[]; laterColumns?: FilledColumn[]; replacedFacts?: Replaced[] },
   stampMs: number,
 ): void {
   const amend = ({ filledColumns, rowOps, archivedIds = [] }: MergePayload) => {
     const byColumn = new Map<string, FilledColumn>();
-    for (const filled of [...before, ...filledColumns, ...after]) {
+    for (const filled of [...earlierColumns, ...filledColumns, ...laterColumns]) {
       byColumn.set(filled.column, { ...filled, oldValue: (byColumn.get(filled.column) ?? filled).oldValue });
     }
     return {
       filledColumns: [...byColumn.values()],
-      rowOps: [...replaced.flatMap((one) => one.rowOps), ...rowOps],
-      archivedIds: [...replaced.flatMap((one) => one.archivedIds), ...archivedIds],
+      rowOps: [...replacedFacts.flatMap((one) => one.rowOps), ...rowOps],
+      archivedIds: [...replacedFacts.flatMap((one) => one.archivedIds), ...archivedIds],
     };
   };
   amendPayload({ runId, subjectKind, losingRef }, amend, ledgerStamp(stampMs));

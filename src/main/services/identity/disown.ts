@@ -58,8 +58,8 @@ function refusalOf(kind: MergeSubjectKind, { disown, keep, take, reason, disownR
   if (keep && !keepRow) return `"${keep}" holds no profile row — create it first. Disowning never mints a row to keep.`;
   // Taking the name would rename the kept record behind every reference to it; the canon flag isn't a text at all.
   const takeable = descriptionColumns(kind);
-  const unknown = take.filter((column) => !takeable.includes(column));
-  return unknown.length > 0 ? `not a column on ${PROFILE_TABLE[kind]}: ${unknown.join(', ')}.` : null;
+  const unknownColumns = take.filter((column) => !takeable.includes(column));
+  return unknownColumns.length > 0 ? `not a column on ${PROFILE_TABLE[kind]}: ${unknownColumns.join(', ')}.` : null;
 }
 
 /** The one check of the preview and the act. */
@@ -102,7 +102,7 @@ export function previewDisown(kind: MergeSubjectKind, request: DisownRequest): D
     keepValue: textIn(keepRow, column),
     disownValue: textIn(disownRow, column),
   });
-  const filled = Object.keys(disownRow ?? {})
+  const filledColumns = Object.keys(disownRow ?? {})
     .filter((column) => !DISOWN_NON_CONTENT_COLUMNS.includes(column) && isDisownFilled(disownRow?.[column]))
     .sort();
   return {
@@ -110,8 +110,8 @@ export function previewDisown(kind: MergeSubjectKind, request: DisownRequest): D
     disown,
     keep,
     wouldSalvage: differingColumns(keepRow, disownRow, take).map(({ column }) => sideBySide(column)),
-    offerable: filled.map(sideBySide),
-    fieldsDiscarded: filled.filter((column) => !take.includes(column)).length,
+    offerable: filledColumns.map(sideBySide),
+    fieldsDiscarded: filledColumns.filter((column) => !take.includes(column)).length,
     ...leftoversOf(kind, check),
   };
 }
@@ -123,9 +123,9 @@ export function previewDisown(kind: MergeSubjectKind, request: DisownRequest): D
 function restateAsAuthor(
   kind: MergeSubjectKind,
   name: string,
-  taken: readonly FilledColumn[],
+  filledColumns: readonly FilledColumn[],
 ): Pick<DisownPayload, 'rowOps' | 'replacedFacts'> {
-  const values = Object.fromEntries(taken.map(({ column, newValue }) => [fieldOfColumn(column), newValue]));
+  const values = Object.fromEntries(filledColumns.map(({ column, newValue }) => [fieldOfColumn(column), newValue]));
   const replacedFacts = Object.keys(values).flatMap((field) => getWholeFact(kind, name, field) ?? []);
   recordAuthoredOverrides(kind, name, values, 'human');
   const rowOps = replacedFacts.map(({ row: { id = null, field, asserted_value } }) => ({
@@ -147,7 +147,7 @@ export function disownSubject(subjectKind: MergeSubjectKind, request: DisownRequ
   const runId = newDecisionRunId('disown');
   return inTransaction(() => {
     const filledColumns = keep ? copyColumns(subjectKind, keep, disownRow, take) : [];
-    const restated = keep ? restateAsAuthor(subjectKind, keep, filledColumns) : {};
+    const restatement = keep ? restateAsAuthor(subjectKind, keep, filledColumns) : {};
     const leftovers = leftoversOf(subjectKind, check);
     deleteProfileRow(subjectKind, disown);
     upsertLedgerEntry({
@@ -162,7 +162,7 @@ export function disownSubject(subjectKind: MergeSubjectKind, request: DisownRequ
       payload: {
         ...(disownRow && { profileRow: disownRow }),
         filledColumns,
-        ...restated,
+        ...restatement,
         reason,
         ...leftovers,
         disownedAt: new Date().toISOString(),

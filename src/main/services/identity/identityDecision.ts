@@ -98,12 +98,12 @@ function mergeUnderNameOf(runId: string, request: MergeGroupRequest): Merged {
   const { subjectKind: kind, canonicalRef: name, losingRefs } = request;
   const refusal = linkRefusal(kind, name, losingRefs);
   if (refusal) throw new Error(refusal);
-  const hers = mostDescribed(kind, losingRefs);
-  const others = [name, ...losingRefs.filter((losing) => losing !== hers)];
+  const canonName = mostDescribed(kind, losingRefs);
+  const foldedNames = [name, ...losingRefs.filter((losing) => losing !== canonName)];
   const folded = foldAsCanon({ runId, subjectKind: kind, losingRef: name }, blankedClaims(kind, name), () =>
-    foldVerified('merge', runId, { ...request, canonicalRef: hers, losingRefs: others }),
+    foldVerified('merge', runId, { ...request, canonicalRef: canonName, losingRefs: foldedNames }),
   );
-  return { renamedFrom: hers, merge: addedUp(folded, renameSubject(kind, hers, name, runId)) };
+  return { renamedFrom: canonName, merge: addedUp(folded, renameSubject(kind, canonName, name, runId)) };
 }
 
 function mergeGroup(runId: string, decision: DecisionOf<'merge'>): Partial<DecisionOutcome> {

@@ -40,14 +40,13 @@ const linksWith = (where: TableRow): TableRow[] =>
   tableExists('entity_variants') ? rowsOf('entity_variants', where) : [];
 
 function linkedNames(axis: string): LinkedNames {
-  const linked = new Map<string, string[]>();
-  const add = (from: unknown, to: unknown) =>
-    linked.set(String(from), [...(linked.get(String(from)) ?? []), String(to)]);
+  const links = new Map<string, string[]>();
+  const add = (from: unknown, to: unknown) => links.set(String(from), [...(links.get(String(from)) ?? []), String(to)]);
   for (const link of linksWith({ kind: axis })) {
     add(link.ref_a, link.ref_b);
     add(link.ref_b, link.ref_a);
   }
-  return linked;
+  return links;
 }
 
 const mergeBlockingLinks = (kind: MergeSubjectKind): BlockingLinks => ({
@@ -132,11 +131,11 @@ const listNames = (kind: MergeSubjectKind): string[] => listTexts(PROFILE_TABLE[
 
 /** All but the variants that the application itself has made, as for a friend's text: whose they are is no question. */
 export function listNamesToAskAbout(kind: MergeSubjectKind): string[] {
-  const made = linksWith({ kind, linked_by: 'tool' }).flatMap(({ ref_a, ref_b }) => {
+  const variantNames = linksWith({ kind, linked_by: 'tool' }).flatMap(({ ref_a, ref_b }) => {
     const labelled = [String(ref_a), String(ref_b)].filter((name) => variantLabelOf(name) !== '');
     return labelled.length === 1 ? labelled : [];
   });
-  const variants = new Set(made);
+  const variants = new Set(variantNames);
   return listNames(kind).filter((name) => !variants.has(name));
 }
 
@@ -149,10 +148,10 @@ export function* groupRecordNames(
   list = listNames(kind),
 ): Steps<IdentityGroup[]> {
   const key = JSON.stringify([kind, settings]);
-  const last = lastGrouped.get(key);
+  const lastGrouping = lastGrouped.get(key);
   const groups =
-    last && list.every((name) => last.names.has(name))
-      ? groupsAmong(last.groups, list, settings)
+    lastGrouping && list.every((name) => lastGrouping.names.has(name))
+      ? groupsAmong(lastGrouping.groups, list, settings)
       : yield* groupNamesInSteps(list, settings);
   lastGrouped.set(key, { names: new Set(list), groups });
   return groups;

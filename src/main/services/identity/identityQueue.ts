@@ -32,7 +32,7 @@ function weighEachOnce(kind: MergeSubjectKind): (name: string) => NameWeight {
 export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQueue {
   const queue: IdentityQueue = { pending: [], decided: 0, missingTables: listMissingSiteTables() };
   for (const subjectKind of MERGE_SUBJECT_KINDS) {
-    const linked = new Set(listLinkedNames(subjectKind));
+    const linkedNames = new Set(listLinkedNames(subjectKind));
     const areParted = partedTest(listRejections(subjectKind));
     const weigh = weighEachOnce(subjectKind);
     const names = listNamesToAskAbout(subjectKind);
@@ -42,14 +42,14 @@ export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQue
       const cards = divideParted(group.members, areParted, areRelated)
         .map((members, at) => ({
           members,
-          open: members.filter((name) => !linked.has(name)),
+          open: members.filter((name) => !linkedNames.has(name)),
           // What the author has chosen on a card stays with it when a name is parted from the others.
           key: queueKey(subjectKind, at === 0 ? group.members : members),
         }))
         .filter(({ open }) => open.length >= 2);
       if (cards.length === 0) queue.decided += 1;
       for (const { members, open, key } of cards) {
-        const kept = choice && chooseCanonical(members, identityClass, weigh);
+        const cardChoice = choice && chooseCanonical(members, identityClass, weigh);
         queue.pending.push({
           key,
           subjectKind,
@@ -62,7 +62,7 @@ export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQue
           phoneticDiffs: identityClass === 'phonetic-variant' ? phoneticPairsIn(open, settings) : [],
           refusalClass: refusal?.refusalClass ?? null,
           reason: refusal?.reason ?? 'the tool would merge this automatically',
-          proposal: kept ? proposalOf(members, kept) : null,
+          proposal: cardChoice ? proposalOf(members, cardChoice) : null,
         });
       }
     }

@@ -28,7 +28,7 @@ const LINKS = {
 function linkToAnchor(
   runId: string,
   { verdict, anchorRef, memberRefs }: DecisionOf<'variant' | 'persona'>,
-  given = '',
+  reason = '',
 ) {
   const { noun, link, linkedTo, payload } = LINKS[verdict];
   const anchor = anchorRef.trim();
@@ -42,8 +42,8 @@ function linkToAnchor(
     const rowCreated = !linkedTo(anchor).includes(member);
     const [refA, refB] = link(anchor, member, 'human');
     if (rowCreated) variantsLinked += 1;
-    const personaReason = given === '' ? undefined : { given, before: getVariantReason(PERSONA_AXIS, member) };
-    if (personaReason) setVariantReason(PERSONA_AXIS, member, given, 'human');
+    const personaReason = reason === '' ? undefined : { given: reason, before: getVariantReason(PERSONA_AXIS, member) };
+    if (personaReason) setVariantReason(PERSONA_AXIS, member, reason, 'human');
     upsertLedgerEntry({
       runId,
       subjectKind: 'character',
@@ -56,19 +56,19 @@ function linkToAnchor(
       payload: { refA, refB, rowCreated, anchor, personaReason, ...payload } satisfies LinkPayload,
     });
   }
-  return { variantsLinked, told: `anchor="${anchor}" linked=${members.length} new=${variantsLinked}` };
+  return { variantsLinked, summary: `anchor="${anchor}" linked=${members.length} new=${variantsLinked}` };
 }
 
 export function linkVariants(runId: string, decision: DecisionOf<'variant'>): Partial<DecisionOutcome> {
-  const { variantsLinked, told } = linkToAnchor(runId, decision);
-  log.info(`VARIANT run=${runId} ${told}`);
+  const { variantsLinked, summary } = linkToAnchor(runId, decision);
+  log.info(`VARIANT run=${runId} ${summary}`);
   return { variantsLinked };
 }
 
 export function linkPersonas(runId: string, decision: DecisionOf<'persona'>): Partial<DecisionOutcome> {
   const reason = decision.reason?.trim();
-  const { variantsLinked, told } = linkToAnchor(runId, decision, reason);
-  log.info(`PERSONA run=${runId} axis=${PERSONA_AXIS} ${told} reason=${reason ? 'recorded' : 'none'}`);
+  const { variantsLinked, summary } = linkToAnchor(runId, decision, reason);
+  log.info(`PERSONA run=${runId} axis=${PERSONA_AXIS} ${summary} reason=${reason ? 'recorded' : 'none'}`);
   return { variantsLinked };
 }
 
@@ -118,13 +118,13 @@ function containPlace(runId: string, child: string, parent: string): boolean {
 }
 
 export function containPlaces(runId: string, { pairs }: DecisionOf<'contain'>): Partial<DecisionOutcome> {
-  const placed = new Set<string>();
+  const placedNames = new Set<string>();
   let containmentsWritten = 0;
   for (const pair of pairs) {
     const child = pair.child.trim();
     // A run has one ledger row for a name, so the first of two pairs could never be undone.
-    if (placed.has(child)) throw new Error(`"${child}" is placed twice — decide on one of its parents at a time`);
-    placed.add(child);
+    if (placedNames.has(child)) throw new Error(`"${child}" is placed twice — decide on one of its parents at a time`);
+    placedNames.add(child);
     if (containPlace(runId, child, pair.parent.trim())) containmentsWritten += 1;
   }
   log.info(`CONTAIN run=${runId} pairs=${pairs.length} facts=${pairs.length}`);

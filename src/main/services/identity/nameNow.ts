@@ -17,10 +17,10 @@ function renamedTo(kind: HistoryKind, name: string): string | null {
  */
 export function nameNow(kind: HistoryKind, name: string): string {
   const names = [name];
-  for (const known of names) {
-    if (recordExists(kind, known)) return known;
-    const next = renamedTo(kind, known);
-    if (next !== null && !names.includes(next)) names.push(next);
+  for (const currentName of names) {
+    if (recordExists(kind, currentName)) return currentName;
+    const newName = renamedTo(kind, currentName);
+    if (newName !== null && !names.includes(newName)) names.push(newName);
   }
   return name;
 }

@@ -20,7 +20,7 @@ export const contentColumns = (table = PROFILE_TABLE.character): string[] =>
 /** The names of one kind: those of its records, and those that events use. */
 interface Names {
   kind: MergeSubjectKind;
-  known: Set<string>;
+  recordNames: Set<string>;
   stamps: Map<string, number>;
 }
 
@@ -28,20 +28,20 @@ function listFrom<Entry>(kind: MergeSubjectKind, build: (names: Names) => Entry[
   const table = PROFILE_TABLE[kind];
   if (!tableExists(table)) return [];
   return readOr([], () =>
-    build({ kind, known: new Set(listTexts(table, 'name')), stamps: stampsByName(PARTICIPANT_KIND[kind]) }),
+    build({ kind, recordNames: new Set(listTexts(table, 'name')), stamps: stampsByName(PARTICIPANT_KIND[kind]) }),
   );
 }
 
 const hardestFirst = (a: TriageEntry | SuspectName, b: TriageEntry | SuspectName): number =>
   b.stamps - a.stamps || b.filled - a.filled || inNameOrder(a.ref, b.ref);
 
-function unrowedRefs({ kind, known, stamps }: Names): UnrowedRef[] {
+function unrowedRefs({ kind, recordNames, stamps }: Names): UnrowedRef[] {
   // No other verdict silences a name: one that was only kept apart from its like still has no record.
   const disowned = countByValue('identity_merges', 'losing_ref', { subject_kind: kind, verdict: 'disown' });
   return [...stamps]
-    .filter(([ref]) => !known.has(ref) && !disowned.has(ref))
+    .filter(([ref]) => !recordNames.has(ref) && !disowned.has(ref))
     .map(([ref, count]) => {
-      const { shape = null, inner = '', innerIsKnown = false } = classifySuspectName(ref, known) ?? {};
+      const { shape = null, inner = '', innerIsKnown = false } = classifySuspectName(ref, recordNames) ?? {};
       return { ref, stamps: count, shape, inner, innerIsKnown };
     })
     .sort((a, b) => b.stamps - a.stamps);
@@ -54,13 +54,13 @@ const linkedNames = (kind: MergeSubjectKind): Set<string> => {
   return new Set(links.flatMap(({ refA, refB }) => [refA, refB]));
 };
 
-function suspectRows({ kind, known, stamps }: Names): SuspectName[] {
+function suspectRows({ kind, recordNames, stamps }: Names): SuspectName[] {
   const columns = contentColumns(PROFILE_TABLE[kind]);
-  const linked = linkedNames(kind);
-  return [...known]
+  const explainedNames = linkedNames(kind);
+  return [...recordNames]
     .flatMap((name) => {
-      const suspect = classifySuspectName(name, known);
-      if (!suspect || (suspect.inner !== '' && linked.has(name))) return [];
+      const suspect = classifySuspectName(name, recordNames);
+      if (!suspect || (suspect.inner !== '' && explainedNames.has(name))) return [];
       // Whole records are wide and few are suspect, so only theirs are read.
       return {
         ...suspect,

@@ -33,7 +33,7 @@ export function promoteAlias(kind: MergeSubjectKind, request: PromoteAliasReques
   return inTransaction(() => {
     const renamed = renameSubject(kind, name, alias, runId);
     const { aliases, filled } = keepAsAlias(kind, alias, name);
-    patchLedgerRow(runId, kind, name, { after: filled }, Date.now());
+    patchLedgerRow(runId, kind, name, { laterColumns: filled }, Date.now());
     log.info(
       `PROMOTE ALIAS run=${runId} ${kind} "${name}" → "${alias}" aliases=[${aliases.join(', ')}] sites=${renamed.rowsRewritten}`,
     );

@@ -46,10 +46,10 @@ export const ANCHOR_TOOL: LaneTool = {
   },
 };
 
-const instructionsWith = (given: string, moment: string): string =>
+const instructionsWith = (introduction: string, moment: string): string =>
   `You find the exact words in a passage of a book that show a described moment.
 
-${given}
+${introduction}
 
 Call \`record_anchor_quote\` exactly once.
 - When the passage contains ${moment}, set \`found\` to true and \`quote\` to the words from the passage that show it, copied exactly as they appear, between about ten and forty words long.

@@ -35,9 +35,9 @@ export function requireSomeAnswer(label: string, answers: BatchAnswer[]): BatchA
 async function askBatch<Row>(
   { onAnswer, ...batch }: LaneBatch,
   run: (job: BatchJob<Row>) => Promise<Row[]>,
-  read: (row: Row) => BatchAnswer,
+  readRow: (row: Row) => BatchAnswer,
 ): Promise<BatchAnswer[]> {
-  const readAll = (rows: Row[]) => rows.map(read).filter(({ key }) => key !== '');
+  const readAll = (rows: Row[]) => rows.map(readRow).filter(({ key }) => key !== '');
   async function onRows(rows: Row[]): Promise<void> {
     for (const answer of readAll(rows)) {
       await letOthersWork();
@@ -71,19 +71,19 @@ export const askGeminiBatch = (apiKey: string, displayName: string, batch: LaneB
 
 /** Reads each answer once, though it is met twice: when its batch ends, where `onResult` is told of it, and at the end. */
 export function answerReader<Value>(
-  read: (answer: BatchAnswer) => Value | null | undefined,
+  readAnswer: (answer: BatchAnswer) => Value | null | undefined,
   onResult?: OnResult<Value>,
 ) {
   const values = new Map<string, Value | null | undefined>();
   return {
     async onAnswer(answer: BatchAnswer): Promise<void> {
-      const value = read(answer);
+      const value = readAnswer(answer);
       values.set(answer.key, value);
       if (value) await onResult?.(value);
     },
     readAll: (answers: BatchAnswer[]): Value[] =>
       answers
-        .map((answer) => (values.has(answer.key) ? values.get(answer.key) : read(answer)))
+        .map((answer) => (values.has(answer.key) ? values.get(answer.key) : readAnswer(answer)))
         .filter((value) => value !== null && value !== undefined),
   };
 }

@@ -108,10 +108,10 @@ export function sanitizeAnswers(raw: unknown): RescanAnswer[] {
   return [...answers.values()];
 }
 
-function assertProviderMatches(mine: AiProvider, given: AiProvider): void {
-  if (mine === given) return;
+function assertProviderMatches(ownProvider: AiProvider, runProvider: AiProvider): void {
+  if (ownProvider === runProvider) return;
   throw new Error(
-    `Re-scan transport mismatch: this rescanner speaks for "${mine}" but the run door authorised "${given}". Nothing was asked. This is a wiring fault in rescannerFor(), not a setting.`,
+    `Re-scan transport mismatch: this rescanner speaks for "${ownProvider}" but the run door authorised "${runProvider}". Nothing was asked. This is a wiring fault in rescannerFor(), not a setting.`,
   );
 }
 

@@ -63,12 +63,12 @@ const cloudPath = (
   provider,
   async ask(model, lane, items, onAnswer) {
     const answers: Answer[] = [];
-    let declined: string | null = null;
+    let lastRefusal: string | null = null;
     for (const item of items) {
       const { answer, cut, refusal } = await send(model, askAbout(lane, item));
       if (refusal !== null) {
-        declined = refusal;
-        console.warn(`[${lane.label}] ${declined}`);
+        lastRefusal = refusal;
+        console.warn(`[${lane.label}] ${lastRefusal}`);
         continue;
       }
       if (cut) console.warn(lane.cutWarning(provider, item));
@@ -76,7 +76,7 @@ const cloudPath = (
       answers.push(answer);
       onAnswer?.(answer);
     }
-    if (declined && answers.length === 0) throw new Error(declined);
+    if (lastRefusal && answers.length === 0) throw new Error(lastRefusal);
     return answers;
   },
 });

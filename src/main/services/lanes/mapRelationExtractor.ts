@@ -30,7 +30,7 @@ export interface RelationExtractor {
   extract(
     places: readonly DescribedPlace[],
     onAnswers?: (hints: RelationHint[]) => void,
-    onUnanswered?: (unanswered: number, asked: number) => void,
+    onUnanswered?: (unanswered: number, requests: number) => void,
   ): Promise<RelationHint[]>;
 }
 
@@ -88,14 +88,14 @@ const renderPlaces = (places: readonly DescribedPlace[]): string =>
 
 const namesOf = (places: readonly DescribedPlace[]): Set<string> => new Set(places.map(({ name }) => name));
 
-const joinsKnownPlaces = (fromRef: string, toRef: string, known: ReadonlySet<string>): boolean =>
-  fromRef !== toRef && known.has(fromRef) && known.has(toRef);
+const joinsKnownPlaces = (fromRef: string, toRef: string, names: ReadonlySet<string>): boolean =>
+  fromRef !== toRef && names.has(fromRef) && names.has(toRef);
 
-export function toHint(raw: unknown, known: ReadonlySet<string>): RelationHint | null {
+export function toHint(raw: unknown, names: ReadonlySet<string>): RelationHint | null {
   if (!isRecord(raw) || !isOneOf(RELATION_KINDS, raw.relation_kind)) return null;
   const fromRef = textOrNull(raw.from_ref);
   const toRef = textOrNull(raw.to_ref);
-  if (!fromRef || !toRef || !joinsKnownPlaces(fromRef, toRef, known)) return null;
+  if (!fromRef || !toRef || !joinsKnownPlaces(fromRef, toRef, names)) return null;
   return {
     fromRef,
     toRef,
@@ -115,13 +115,13 @@ export const countRequests = (world: { places: number; described: number }): num
  */
 export async function groupPlaces(places: readonly DescribedPlace[]): Promise<(readonly DescribedPlace[])[]> {
   if (places.length <= MOST_PLACES_IN_ONE_REQUEST) return [places];
-  const sought = places.map(({ name }) => ({ name, words: name.toLowerCase().replace(/^the\s+/, '') }));
+  const placeWords = places.map(({ name }) => ({ name, words: name.toLowerCase().replace(/^the\s+/, '') }));
   const described = places.filter(({ description }) => description);
   const lists: DescribedPlace[][] = [];
   for (const group of inGroupsOf(described, DESCRIPTIONS_PER_GROUP)) {
-    const own = namesOf(group);
+    const groupNames = namesOf(group);
     const text = group.map(({ description }) => description.toLowerCase()).join('\n');
-    const mentioned = sought.filter(({ name, words }) => !own.has(name) && text.includes(words));
+    const mentioned = placeWords.filter(({ name, words }) => !groupNames.has(name) && text.includes(words));
     lists.push([...group, ...mentioned.map(({ name }) => ({ name, description: '' }))]);
     await letOthersWork();
   }
@@ -146,17 +146,17 @@ class RelationEngine extends LaneEngine implements RelationExtractor {
   async extract(
     places: readonly DescribedPlace[],
     onAnswers?: (hints: RelationHint[]) => void,
-    onUnanswered?: (unanswered: number, asked: number) => void,
+    onUnanswered?: (unanswered: number, requests: number) => void,
   ): Promise<RelationHint[]> {
     if (places.length < 2) return [];
-    const known = namesOf(places);
-    const read = ({ relations }: Answer) => asList(relations).flatMap((raw) => toHint(raw, known) ?? []);
+    const names = namesOf(places);
+    const readHints = ({ relations }: Answer) => asList(relations).flatMap((raw) => toHint(raw, names) ?? []);
     const lists = await groupPlaces(places);
-    const all = await this.ask(LANE, lists, (answer) => onAnswers?.(read(answer)));
+    const replies = await this.ask(LANE, lists, (answer) => onAnswers?.(readHints(answer)));
     // An empty list says that there is no relation. Without a list nothing was said.
-    const answers = all.filter(({ relations }) => Array.isArray(relations));
+    const answers = replies.filter(({ relations }) => Array.isArray(relations));
     if (answers.length < lists.length) onUnanswered?.(lists.length - answers.length, lists.length);
-    return answers.flatMap(read);
+    return answers.flatMap(readHints);
   }
 }
 
@@ -183,7 +183,7 @@ export class StubRelationExtractor implements RelationExtractor {
   constructor(private readonly hints: readonly RelationHint[]) {}
 
   async extract(places: readonly DescribedPlace[]): Promise<RelationHint[]> {
-    const known = namesOf(places);
-    return this.hints.filter(({ fromRef, toRef }) => joinsKnownPlaces(fromRef, toRef, known));
+    const names = namesOf(places);
+    return this.hints.filter(({ fromRef, toRef }) => joinsKnownPlaces(fromRef, toRef, names));
   }
 }

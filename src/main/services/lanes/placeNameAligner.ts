@@ -18,7 +18,7 @@ export interface PlaceNameAligner {
     importNames: Names,
     bibleNames: Names,
     onAnswers?: (proposals: AlignmentProposal[]) => void,
-    onUnanswered?: (unanswered: number, asked: number) => void,
+    onUnanswered?: (unanswered: number, requests: number) => void,
   ): Promise<AlignmentProposal[]>;
 }
 
@@ -64,10 +64,10 @@ Rules:
 - When unsure, leave the pair out. A missed alignment can still be made later; a wrong merge corrupts the bible.
 - Most imported names have no match. When nothing aligns, return an empty \`alignments\` array.`;
 
-const listed = (names: Names): string[] => names.map((name) => `- ${name}`);
+const bulletList = (names: Names): string[] => names.map((name) => `- ${name}`);
 
 const renderLists = (importNames: Names, bibleNames: Names): string =>
-  ['IMPORTED names:', ...listed(importNames), '', 'BIBLE names:', ...listed(bibleNames)].join('\n');
+  ['IMPORTED names:', ...bulletList(importNames), '', 'BIBLE names:', ...bulletList(bibleNames)].join('\n');
 
 function toProposal(raw: unknown): AlignmentProposal | null {
   if (!isRecord(raw)) return null;
@@ -108,19 +108,19 @@ class AlignerEngine extends LaneEngine implements PlaceNameAligner {
     importNames: Names,
     bibleNames: Names,
     onAnswers?: (proposals: AlignmentProposal[]) => void,
-    onUnanswered?: (unanswered: number, asked: number) => void,
+    onUnanswered?: (unanswered: number, requests: number) => void,
   ): Promise<AlignmentProposal[]> {
     if (importNames.length === 0 || bibleNames.length === 0) return [];
     const isLong = importNames.length + bibleNames.length > MOST_NAMES_IN_ONE_REQUEST;
     const groups = isLong ? inGroupsOf(importNames, IMPORTED_NAMES_PER_GROUP) : [importNames];
-    const read = (answers: Answer[]) => {
+    const readProposals = (answers: Answer[]) => {
       const proposals = answers.flatMap(({ alignments }) => asList(alignments)).flatMap((raw) => toProposal(raw) ?? []);
       return sanitizeProposals(proposals, importNames, bibleNames);
     };
     const lists = groups.map((group) => ({ importNames: group, bibleNames }));
-    const answers = await this.ask(LANE, lists, (answer) => onAnswers?.(read([answer])));
+    const answers = await this.ask(LANE, lists, (answer) => onAnswers?.(readProposals([answer])));
     if (answers.length < lists.length) onUnanswered?.(lists.length - answers.length, lists.length);
-    return read(answers);
+    return readProposals(answers);
   }
 }
 

@@ -70,15 +70,15 @@ interface Reply extends Pick<ProseResult, 'text' | 'outputTruncated' | 'usage'> 
 
 /** An empty answer is a refusal, never a scene of no words, and what precedes a refusal is no scene either. */
 async function resultOf(model: string, request: ProseRequest, send: () => Promise<Reply>): Promise<ProseResult> {
-  const started = Date.now();
+  const startedAt = Date.now();
   const promptChars = charsOf(request);
   try {
     const { text, finishReason, refusal = null, ...reply } = await send();
     const noProse = `the model returned no prose${finishReason ? ` (finishReason: ${finishReason})` : ''}`;
     const prose = refusal === null && text?.trim() ? { text, error: null } : { text: null, error: refusal ?? noProse };
-    return { ...prose, ...reply, promptChars, durationMs: Date.now() - started, model };
+    return { ...prose, ...reply, promptChars, durationMs: Date.now() - startedAt, model };
   } catch (failure) {
-    return failed(failureMessage(failure), model, promptChars, started);
+    return failed(failureMessage(failure), model, promptChars, startedAt);
   }
 }
 

@@ -127,12 +127,12 @@ export class OllamaScenePresenceReader implements ScenePresenceReader {
 
   async readAll(scenes: readonly PresenceScene[], onScene: OnScene): Promise<void> {
     if (scenes.length === 0) return;
-    const unreported = new Map(scenes.map((scene) => [scene.name, scene]));
+    const unreportedScenes = new Map(scenes.map((scene) => [scene.name, scene]));
     const report: OnScene = (scene, outcome) => {
-      unreported.delete(scene.name);
+      unreportedScenes.delete(scene.name);
       onScene(scene, outcome);
     };
-    let latest = unanswered(NOT_AN_OBJECT);
+    let lastOutcome = unanswered(NOT_AN_OBJECT);
     const { failures } = await runLocalPass({
       ...this.options,
       model: this.model,
@@ -141,15 +141,15 @@ export class OllamaScenePresenceReader implements ScenePresenceReader {
       label: 'presence read',
       asks: scenes.map((scene) => ({ ...askAbout(scene), key: scene.name, scene })),
       onCall({ json, outputTruncated, usage, error }, { scene }) {
-        latest = outcomeOf({ answer: json, cut: outputTruncated, usage }, error ?? NOT_AN_OBJECT);
-        if (!latest.answers) report(scene, latest);
+        lastOutcome = outcomeOf({ answer: json, cut: outputTruncated, usage }, error ?? NOT_AN_OBJECT);
+        if (!lastOutcome.answers) report(scene, lastOutcome);
       },
-      read: (_answer, { scene }) => (latest.answers ? scene : null),
+      read: (_answer, { scene }) => (lastOutcome.answers ? scene : null),
       // An answer is handed on only here, where a failure to store it ends the pass.
-      onResult: (scene) => report(scene, latest),
+      onResult: (scene) => report(scene, lastOutcome),
     });
     for (const { id, reason } of failures) {
-      const neverAsked = unreported.get(id);
+      const neverAsked = unreportedScenes.get(id);
       if (neverAsked) report(neverAsked, unanswered(reason));
     }
   }

@@ -18,12 +18,12 @@ export interface RowReaders<Value> {
 export async function fetchAnswers<Value>(
   { provider, model, batchId: id }: Sent,
   lane: Pick<BatchJob, 'label' | 'progress' | 'narration'>,
-  read: RowReaders<Value>,
+  readers: RowReaders<Value>,
 ): Promise<Value[]> {
   const key = requireApiKey(provider);
   const job = { ...lane, model, id };
-  if (provider === 'google') return (await fetchBatch(geminiBatches(key, job), job)).map(read.google);
-  return (await fetchBatch(claudeBatches(claudeClient(), job), job)).map(read.anthropic);
+  if (provider === 'google') return (await fetchBatch(geminiBatches(key, job), job)).map(readers.google);
+  return (await fetchBatch(claudeBatches(claudeClient(), job), job)).map(readers.anthropic);
 }
 
 /** Never fails. */

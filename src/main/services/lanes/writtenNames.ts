@@ -36,8 +36,8 @@ const LONGEST_LIST = 10_000;
 
 /** Without quotation marks around it and marks that nobody sees, which keep a name from being found again. */
 export function writtenName(name: string): string {
-  const written = name.replace(LINE_CONTROLS, ' ').replace(UNSEEN, '').trim().replace(QUOTED, '$1').trim();
-  return beginningOf(written, /[,;，、]/.test(written) ? LONGEST_LIST : LONGEST_NAME).trim();
+  const cleanName = name.replace(LINE_CONTROLS, ' ').replace(UNSEEN, '').trim().replace(QUOTED, '$1').trim();
+  return beginningOf(cleanName, /[,;，、]/.test(cleanName) ? LONGEST_LIST : LONGEST_NAME).trim();
 }
 
 function writtenValue(value: unknown): unknown {

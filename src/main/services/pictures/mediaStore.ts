@@ -12,11 +12,11 @@ export function mediaRootFor(dbPath: string): string {
 
 /** The full path of a picture. A name that would lead out of the folder is refused, on every system in the same way. */
 export function resolveMediaPath(root: string, fileName: string): string {
-  const named = JSON.stringify(fileName);
+  const quotedName = JSON.stringify(fileName);
   if (fileName === '' || /[/\\\0]/.test(fileName)) {
-    throw new Error(`Refusing a media name containing a path separator: ${named}`);
+    throw new Error(`Refusing a media name containing a path separator: ${quotedName}`);
   }
-  if (/^(~|[a-z]:)/i.test(fileName)) throw new Error(`Refusing an absolute media name: ${named}`);
+  if (/^(~|[a-z]:)/i.test(fileName)) throw new Error(`Refusing an absolute media name: ${quotedName}`);
   const path = resolve(root, fileName);
   if (!path.startsWith(resolve(root) + sep)) throw new Error(`Refusing a media path outside its root: ${path}`);
   return path;

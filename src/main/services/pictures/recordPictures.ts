@@ -35,8 +35,8 @@ export async function addEntityImage(
   { sourcePath, caption = '', sourceNote = '', ...picture }: NewPicture,
   root: string,
 ): Promise<EntityImage> {
-  const stored = await storeImageFile(root, sourcePath);
-  return insertEntityImage({ ...picture, ...stored, caption, sourceNote });
+  const files = await storeImageFile(root, sourcePath);
+  return insertEntityImage({ ...picture, ...files, caption, sourceNote });
 }
 
 /** False when there is no such picture. */
@@ -79,9 +79,9 @@ function checkImageEdits(kind: string, ref: string, { items }: ImageEdits, root:
 function applyImageEdits(kind: string, ref: string, edits: ImageEdits, root: string): void {
   checkImageEdits(kind, ref, edits, root);
   inTransaction(() => {
-    const shown = new Map(listEntityImages(kind, ref).map((image) => [image.id, image]));
-    const kept = new Set(edits.items.flatMap((item) => ('id' in item ? item.id : [])));
-    for (const id of shown.keys()) if (!kept.has(id)) deleteEntityImage(id);
+    const imagesById = new Map(listEntityImages(kind, ref).map((image) => [image.id, image]));
+    const keptIds = new Set(edits.items.flatMap((item) => ('id' in item ? item.id : [])));
+    for (const id of imagesById.keys()) if (!keptIds.has(id)) deleteEntityImage(id);
     edits.items.forEach((item, sortIndex) => {
       const { caption, sourceNote } = item;
       if (!('id' in item)) {
@@ -98,9 +98,9 @@ function applyImageEdits(kind: string, ref: string, edits: ImageEdits, root: str
         });
         return;
       }
-      const stored = shown.get(item.id);
+      const image = imagesById.get(item.id);
       const isUnchanged =
-        stored?.sortIndex === sortIndex && stored.caption === caption && stored.sourceNote === sourceNote;
+        image?.sortIndex === sortIndex && image.caption === caption && image.sourceNote === sourceNote;
       if (!isUnchanged) updateEntityImage(item.id, { sortIndex, caption, sourceNote });
     });
   });

@@ -66,11 +66,11 @@ export const saveStoryArcEdits = (
 type FoundArc = KnowledgeStoryArc | null;
 
 /** The arc that gets another name, or the answer where none does. */
-function arcToRename(source: string, target: string, arc: FoundArc, taken: FoundArc): KnowledgeStoryArc | ArcRenaming {
+function arcToRename(source: string, target: string, arc: FoundArc, holder: FoundArc): KnowledgeStoryArc | ArcRenaming {
   if (target === '') return { ok: false, reason: nameMissingMessage('story_arc') };
   if (target === source) return { ok: true };
   if (!arc) return { ok: false, reason: notFoundMessage('story_arc', source) };
-  return taken ? { ok: false, reason: nameTakenMessage('story_arc', target) } : arc;
+  return holder ? { ok: false, reason: nameTakenMessage('story_arc', target) } : arc;
 }
 
 const renameNodes = (graph: GraphClient, arc: KnowledgeStoryArc, name: string): Promise<unknown> =>

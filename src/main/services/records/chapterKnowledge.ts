@@ -62,8 +62,8 @@ export async function queryCharacterKnowledge(
   characterName: string,
   asOfEpisode: number,
 ): Promise<CharacterKnowledge | null> {
-  const stored = await getCharacter(graph, characterName);
-  const [character] = withoutRefused('character', stored ? [stored] : []);
+  const record = await getCharacter(graph, characterName);
+  const [character] = withoutRefused('character', record ? [record] : []);
   if (!character) return null;
   const { name, currentStatus, secrets, runningThreads } = character;
   const ties = tiesWithoutRefused(await getCharacterRelationships(graph, name));

@@ -37,9 +37,9 @@ export function recordNodesWithChildren<Stored extends { name: string }, Part>(
     );
 
   return {
-    async put(graph, given, options) {
+    async put(graph, newRecords, options) {
       const parts = new Map<unknown, GraphRow>();
-      for (const record of given) {
+      for (const record of newRecords) {
         for (const part of ((record as GraphRow)[field] as Part[] | undefined) ?? []) {
           const node = toNode(part, record.name) as GraphRow;
           parts.set(node[partKey], { ...node, owner: record.name });
@@ -47,8 +47,8 @@ export function recordNodesWithChildren<Stored extends { name: string }, Part>(
       }
       // Given without a wait between them, these can't be parted by another save of the same record.
       await Promise.all([
-        removeParts(graph, options?.areNew ? [] : given.map(({ name }) => name)),
-        records.put(graph, given, options),
+        removeParts(graph, options?.areNew ? [] : newRecords.map(({ name }) => name)),
+        records.put(graph, newRecords, options),
         putNodes(graph, partTable, [...parts.values()]),
         graph.writeRows(
           `MATCH (r:${table} {name: row.owner}) MATCH (part:${partTable} {${partKey}: row.part}) CREATE (r)-[:${edge}]->(part)`,
@@ -63,10 +63,10 @@ export function recordNodesWithChildren<Stored extends { name: string }, Part>(
     },
 
     async list(graph) {
-      const [found, parts] = await Promise.all([records.list(graph), readParts(graph)]);
-      const partsOf = new Map(found.map(({ name }): [unknown, Part[]] => [name, []]));
+      const [storedRecords, parts] = await Promise.all([records.list(graph), readParts(graph)]);
+      const partsOf = new Map(storedRecords.map(({ name }): [unknown, Part[]] => [name, []]));
       for (const part of parts) partsOf.get(part.owner)?.push(fromNode(part));
-      return found.map((record) => whole(record, partsOf.get(record.name) ?? []));
+      return storedRecords.map((record) => whole(record, partsOf.get(record.name) ?? []));
     },
 
     async remove(graph, name) {

@@ -38,13 +38,10 @@ export const deleteDraft = (graph: GraphClient, filename: string): Promise<void>
   deleteRecord(drafts, graph, filename);
 
 /** The drafts of a chapter, or those of all chapters one after the other; newer versions come first. */
-export const draftsOf = (all: readonly KnowledgeDraft[], episodeNumber?: number): KnowledgeDraft[] =>
-  all
+export const draftsOf = (listedDrafts: readonly KnowledgeDraft[], episodeNumber?: number): KnowledgeDraft[] =>
+  listedDrafts
     .filter((draft) => episodeNumber === undefined || draft.episodeNumber === episodeNumber)
-    .sort(
-      (one, other) =>
-        one.episodeNumber - other.episodeNumber || other.version - one.version || (one.stage < other.stage ? -1 : 1),
-    );
+    .sort((a, b) => a.episodeNumber - b.episodeNumber || b.version - a.version || (a.stage < b.stage ? -1 : 1));
 
 export const getDrafts = async (graph: GraphClient, episodeNumber?: number): Promise<KnowledgeDraft[]> =>
   draftsOf(await draftNodes.list(graph), episodeNumber);

@@ -18,12 +18,12 @@ import { requireRecordName } from './recordInput';
 /** Makes a term or changes what is given of it. */
 export function writeLexiconTerm(name: string, patch: Given<LexiconTerm>): void {
   inTransaction(() => {
-    const before = getLexiconTerm(requireRecordName('lexicon', name));
-    const given = withListsChanged(patch, () => before);
-    if (before) updateLexiconTerm(name, given);
-    else createLexiconTerm(name, given);
-    const after = getLexiconTerm(name) as LexiconTerm;
-    recordAuthoredWrite('lexicon', name, before, after, 'human');
+    const termBefore = getLexiconTerm(requireRecordName('lexicon', name));
+    const changes = withListsChanged(patch, () => termBefore);
+    if (termBefore) updateLexiconTerm(name, changes);
+    else createLexiconTerm(name, changes);
+    const termAfter = getLexiconTerm(name) as LexiconTerm;
+    recordAuthoredWrite('lexicon', name, termBefore, termAfter, 'human');
   });
 }
 

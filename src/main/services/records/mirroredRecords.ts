@@ -34,7 +34,7 @@ interface MirroredKind<Stored> {
   graphOnly?(graph: GraphClient, record: Stored): Promise<void>;
 }
 type Updatable<Stored> = MirroredKind<Stored> & {
-  rows: { update(ref: string, given: Given<Stored>, options?: UpdateOptions): RecordChange<Stored> | null };
+  rows: { update(ref: string, patch: Given<Stored>, options?: UpdateOptions): RecordChange<Stored> | null };
 };
 type Removable<Stored> = MirroredKind<Stored> & { rows: { remove(ref: string): void } };
 
@@ -50,8 +50,8 @@ export function putRecordRows<Stored>(
 ): void {
   requireRecordName(kind, ref);
   rows.upsert(record);
-  const stored = rows.get(ref) as Stored;
-  mirror(graph, () => nodes.put(graph, [stored]));
+  const storedRecord = rows.get(ref) as Stored;
+  mirror(graph, () => nodes.put(graph, [storedRecord]));
 }
 
 export const putRecord = <Stored>(
@@ -69,13 +69,13 @@ export function updateRecordRows<Stored extends object>(
   { kind, rows, nodes }: Updatable<Stored>,
   graph: GraphClient,
   ref: string,
-  given: Given<Stored>,
+  patch: Given<Stored>,
   actor: BibleActor,
   options?: UpdateOptions,
 ): void {
   const change = rows.update(
     ref,
-    withListsChanged(given, () => rows.get(ref)),
+    withListsChanged(patch, () => rows.get(ref)),
     options,
   );
   if (!change) return;
@@ -87,13 +87,13 @@ export async function updateRecord<Stored extends object>(
   records: Updatable<Stored>,
   graph: GraphClient,
   ref: string,
-  given: Given<Stored>,
+  patch: Given<Stored>,
   actor: BibleActor,
 ): Promise<void> {
-  if (hasSeries()) return runAct(() => updateRecordRows(records, graph, ref, given, actor));
-  const held = await records.nodes.get(graph, ref);
-  const said = Object.entries(given).filter(([field, value]) => field !== 'name' && value !== undefined);
-  if (held) await putWithoutRow(records, graph, { ...held, ...Object.fromEntries(said) });
+  if (hasSeries()) return runAct(() => updateRecordRows(records, graph, ref, patch, actor));
+  const node = await records.nodes.get(graph, ref);
+  const entries = Object.entries(patch).filter(([field, value]) => field !== 'name' && value !== undefined);
+  if (node) await putWithoutRow(records, graph, { ...node, ...Object.fromEntries(entries) });
 }
 
 export function deleteRecordRows<Stored>({ rows, nodes }: Removable<Stored>, graph: GraphClient, ref: string): void {

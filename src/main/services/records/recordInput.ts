@@ -18,20 +18,20 @@ export function requireRecordName(kind: BibleSubjectKind, name: unknown): string
 
 type Fields = Record<string, unknown>;
 
-function requireFields(given: unknown, what: string): Fields {
-  if (typeof given === 'object' && given !== null && !Array.isArray(given)) return given as Fields;
+function requireFields(value: unknown, what: string): Fields {
+  if (typeof value === 'object' && value !== null && !Array.isArray(value)) return value as Fields;
   throw new Error(`Nothing was saved: ${what} must have fields.`);
 }
 
 /** Null empties a field, and undefined leaves it alone. */
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null;
 
-function requireTexts(given: Fields, fields: readonly string[]): void {
-  for (const field of fields) if (isGiven(given[field])) requireText(given[field], `"${field}"`);
+function requireTexts(record: Fields, fields: readonly string[]): void {
+  for (const field of fields) if (isGiven(record[field])) requireText(record[field], `"${field}"`);
 }
 
-function entriesOf(given: Fields, field: string): readonly unknown[] {
-  const value = given[field] ?? [];
+function entriesOf(record: Fields, field: string): readonly unknown[] {
+  const value = record[field] ?? [];
   const list = isListChange(value) ? value.to : value;
   if (!Array.isArray(list)) throw new Error(`Nothing was saved: "${field}" must be a list.`);
   return list;
@@ -54,15 +54,15 @@ const PARTS: Partial<Record<BibleSubjectKind, { field: string; texts: string[] }
 
 /** Refuses fields that hold something else than their texts. What is no field of the kind, the stores pass over. */
 export function checkFields<Data>(kind: BibleSubjectKind, data: Data): Data {
-  const given = requireFields(data, 'a record');
+  const record = requireFields(data, 'a record');
   const catalogue = isCatalogued(kind) ? BIBLE_FIELDS[kind] : [];
-  requireTexts(given, textsOf(kind));
+  requireTexts(record, textsOf(kind));
   for (const field of fieldNames(catalogue, 'array')) {
-    for (const entry of entriesOf(given, field)) requireText(entry, `each of "${field}"`);
+    for (const entry of entriesOf(record, field)) requireText(entry, `each of "${field}"`);
   }
   const parts = PARTS[kind];
   if (!parts) return data;
-  for (const part of entriesOf(given, parts.field)) {
+  for (const part of entriesOf(record, parts.field)) {
     requireTexts(requireFields(part, `each of "${parts.field}"`), parts.texts);
   }
   return data;

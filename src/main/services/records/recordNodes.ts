@@ -6,7 +6,7 @@ import { NODE_PROPERTIES, type NodeTable, type PropertyType } from '../graph/gra
 import type { GraphParams, GraphValue } from '../graph/literals';
 import type { GraphRow } from '../graph/rows';
 
-const asDeclared: Record<PropertyType, (given: unknown) => GraphValue> = {
+const asDeclared: Record<PropertyType, (value: unknown) => GraphValue> = {
   STRING: serializeFieldValue,
   'STRING[]': LENIENT.list,
   INT64: toSafeInteger,
@@ -22,11 +22,11 @@ export const propertiesOf = (alias: string, table: NodeTable): string =>
     .join(', ');
 
 /** What the graph keeps of a record: every property that it declares, in its form. */
-export function nodeOf(table: NodeTable, given: GraphRow): GraphParams {
+export function nodeOf(table: NodeTable, record: GraphRow): GraphParams {
   // Thousands of nodes are made at once, and to fill a copy of their declaration is the quickest way to each.
   const node: GraphParams = { ...NODE_PROPERTIES[table] };
   for (const [property, type] of Object.entries(NODE_PROPERTIES[table])) {
-    node[property] = asDeclared[type](given[property]);
+    node[property] = asDeclared[type](record[property]);
   }
   return node;
 }
@@ -43,11 +43,11 @@ export interface PutOptions {
 export async function putNodes(
   graph: GraphClient,
   table: NodeTable,
-  given: GraphRow[],
+  rows: GraphRow[],
   { areNew }: PutOptions = {},
 ): Promise<void> {
   const key = keyOf(table);
-  const nodes = given.map((node) => nodeOf(table, node));
+  const nodes = rows.map((node) => nodeOf(table, node));
   const properties = Object.keys(NODE_PROPERTIES[table]).map((property) => `${property}: row.${property}`);
   await Promise.all([
     graph.writeRows(
@@ -61,7 +61,7 @@ export async function putNodes(
 const BATCH = 250;
 
 /** Writes a long list some hundred at a time, so that others who ask the graph get their turn in between. */
-export async function inBatches<Item>(items: readonly Item[], write: (some: Item[]) => Promise<void>): Promise<void> {
+export async function inBatches<Item>(items: readonly Item[], write: (batch: Item[]) => Promise<void>): Promise<void> {
   for (let start = 0; start < items.length; start += BATCH) await write(items.slice(start, start + BATCH));
 }
 

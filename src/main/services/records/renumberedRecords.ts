@@ -11,16 +11,16 @@ import { arcNodes } from './arcGraph';
 import { chapterStateNodes, setupNodes } from './chapterKnowledge';
 import { draftNodes } from './draftGraph';
 
-const found = <Ref, Stored>(refs: readonly Ref[], get: (ref: Ref) => Stored | null): Stored[] =>
+const getExisting = <Ref, Stored>(refs: readonly Ref[], get: (ref: Ref) => Stored | null): Stored[] =>
   refs.flatMap((ref) => get(ref) ?? []);
 
 const putRenumbered = (graph: GraphClient, { arcs, setups, drafts, states }: RenumberedRecords): Promise<unknown> =>
   Promise.all([
-    arcNodes.put(graph, found(arcs, getStoryArc)),
-    setupNodes.put(graph, found(setups, getSetupPayoff)),
-    draftNodes.put(graph, found(drafts, getDraft)),
+    arcNodes.put(graph, getExisting(arcs, getStoryArc)),
+    setupNodes.put(graph, getExisting(setups, getSetupPayoff)),
+    draftNodes.put(graph, getExisting(drafts, getDraft)),
     ...states.map((number) => chapterStateNodes.remove(graph, number)),
-    chapterStateNodes.put(graph, found([...new Set(states)], getStoredChapterState)),
+    chapterStateNodes.put(graph, getExisting([...new Set(states)], getStoredChapterState)),
   ]);
 
 /** Has the graph follow when the order of the chapters gives records other numbers. */

@@ -26,9 +26,9 @@ function notes(kind: NoteKind, table: 'Role' | 'Reference') {
     writeRows,
     /** As the author's own word, which no reading may write over. */
     writeByHandRows(graph: GraphClient, name: string, content: string): void {
-      const before = getNote(kind, name);
+      const noteBefore = getNote(kind, name);
       writeRows(graph, name, content);
-      recordAuthoredWrite(kind, name, before, { content }, 'human');
+      recordAuthoredWrite(kind, name, noteBefore, { content }, 'human');
     },
     removeRows: (graph: GraphClient, name: string): void => deleteRecordRows(records, graph, name),
     write: (graph: GraphClient, name: string, content: string): Promise<void> =>

@@ -44,7 +44,7 @@ const NOT_KEPT: Record<string, { field: string; reason: string }> = {
 function planBringBack(kind: HistoryKind, name: string, note: RecordSave, mediaRoot?: string): RestorePlan {
   const { preview, ...plan } = planFrom(kind, name, note, leftoverForm(kind, name), mediaRoot);
   const { inCanon } = note.snapshot;
-  const settled = ['name', 'filename', ...CANON_FIELDS];
+  const settledFields = ['name', 'filename', ...CANON_FIELDS];
   const notKept = NOT_KEPT[note.method];
   return {
     ...plan,
@@ -52,7 +52,7 @@ function planBringBack(kind: HistoryKind, name: string, note: RecordSave, mediaR
       ...preview,
       changes: [...preview.changes, ...(inCanon === undefined ? [] : [changeOf('inCanon', inCanon, null)])],
       notRestored: [
-        ...preview.notRestored.filter(({ field }) => !settled.includes(field)),
+        ...preview.notRestored.filter(({ field }) => !settledFields.includes(field)),
         ...(notKept ? [notKept] : []),
       ],
       savedAs: null,

@@ -37,10 +37,10 @@ export function restorableKeys(kind: HistoryKind): string[] {
 export const CANON_FIELDS = ['inCanon', 'canonSetAt', 'canonSetBy'];
 
 /** Why a restore leaves a field as it is; null for one that is nobody's concern. */
-export function notRestoredReason(field: string, ref: string, now: SavedForm): string | null {
+export function notRestoredReason(field: string, ref: string, formNow: SavedForm): string | null {
   if (field === 'name' || field === 'filename') return `The name stays "${ref}": a rename is its own step.`;
   if (CANON_FIELDS.includes(field)) {
-    const standing = now.inCanon ? 'in canon' : 'out of canon';
+    const standing = formNow.inCanon ? 'in canon' : 'out of canon';
     return `Canon is not restored; it is marked on the Ratification page. This record is ${standing} now.`;
   }
   const reasons: Record<string, string> = {

@@ -28,8 +28,8 @@ export interface RestorePlan {
 }
 
 /** An empty value and a missing one say the same. */
-function differ(one: unknown, other: unknown): boolean {
-  const [text, otherText] = [serializeFieldValue(one), serializeFieldValue(other)];
+function differ(value: unknown, otherValue: unknown): boolean {
+  const [text, otherText] = [serializeFieldValue(value), serializeFieldValue(otherValue)];
   return text !== otherText && !(isNothingThere(text) && isNothingThere(otherText));
 }
 
@@ -59,18 +59,18 @@ export function planFrom(
   kind: HistoryKind,
   ref: string,
   entry: RecordSave,
-  now: SavedForm,
+  formNow: SavedForm,
   mediaRoot?: string,
 ): RestorePlan {
-  const snapshot = snapshotWithNumbersNow(entry, snapshotWithNamesNow(entry), now);
+  const snapshot = snapshotWithNumbersNow(entry, snapshotWithNamesNow(entry), formNow);
   const keys = restorableKeys(kind);
   const target = Object.fromEntries(keys.filter((key) => key in snapshot).map((key) => [key, snapshot[key]]));
 
-  const tiesNow = listOf<CharacterTie>(now.relationships);
+  const tiesNow = listOf<CharacterTie>(formNow.relationships);
   const ties = 'relationships' in target ? restorableTies(entry, ref, tiesNow) : null;
   if (ties) target.relationships = ties.restored;
 
-  const imagesNow = listOf(now.images).length > 0 ? listEntityImages(kind, ref) : [];
+  const imagesNow = listOf(formNow.images).length > 0 ? listEntityImages(kind, ref) : [];
   const isStored = (fileName: string) => mediaRoot !== undefined && imageFileExists(mediaRoot, fileName);
   const pictures = 'images' in target ? restorablePictures(listOf(snapshot.images), imagesNow, isStored) : null;
   if (pictures) target.images = pictures.restored;
@@ -79,19 +79,19 @@ export function planFrom(
   return {
     data: dataOf(kind, ref, snapshot),
     edits: {
-      ...('skills' in target && skillChanges(listOf(now.skills), listOf(snapshot.skills))),
+      ...('skills' in target && skillChanges(listOf(formNow.skills), listOf(snapshot.skills))),
       ...(ties && tieChanges(tiesNow, ties.restored)),
     },
-    waitingTies: ties?.waiting,
+    waitingTies: ties?.waitingTies,
     images: pictures && mediaRoot !== undefined ? { edits: { items: pictures.items }, root: mediaRoot } : undefined,
     preview: {
       changes: keys
-        .filter((field) => field in target && differ(target[field], now[field]))
-        .map((field) => changeOf(field, target[field], now[field])),
+        .filter((field) => field in target && differ(target[field], formNow[field]))
+        .map((field) => changeOf(field, target[field], formNow[field])),
       notRestored: Object.keys(snapshot)
-        .filter((field) => !keys.includes(field) && differ(snapshot[field], now[field]))
+        .filter((field) => !keys.includes(field) && differ(snapshot[field], formNow[field]))
         .flatMap((field) => {
-          const reason = notRestoredReason(field, ref, now);
+          const reason = notRestoredReason(field, ref, formNow);
           return reason ? { field, reason } : [];
         }),
       skippedTies: ties?.skipped ?? [],
@@ -110,9 +110,9 @@ export function planRestore(kind: HistoryKind, ref: string, saveId: string, medi
   if (entry.act !== null) {
     throw new Error('A note records something you did at once; it is not a save you can go back to.');
   }
-  const now = savedRowOf(kind, ref);
-  if (!now) throw new Error('This record no longer exists, so there is nothing to restore it onto.');
-  return planFrom(kind, ref, entry, now, mediaRoot);
+  const formNow = savedRowOf(kind, ref);
+  if (!formNow) throw new Error('This record no longer exists, so there is nothing to restore it onto.');
+  return planFrom(kind, ref, entry, formNow, mediaRoot);
 }
 
 export const previewRestore = (kind: HistoryKind, ref: string, saveId: string, mediaRoot?: string): RestorePreview =>

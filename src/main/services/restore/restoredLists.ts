@@ -21,10 +21,10 @@ import { namesSince, tellMergesOfFields } from '../history/namesNow';
 
 /** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
 
-/** The entries that `held` lacks, told apart by all that they say. */
-function missingFrom<Entry>(held: readonly Entry[], entries: readonly Entry[], textOf: (entry: Entry) => string) {
-  const known = new Set(held.map(textOf));
-  return entries.filter((entry) => !known.has(textOf(entry)));
+/** The entries that `list` lacks, told apart by all that they say. */
+function missingFrom<Entry>(list: readonly Entry[], entries: readonly Entry[], textOf: (entry: Entry) => string) {
+  const listTexts = new Set(list.map(textOf));
+  return entries.filter((entry) => !listTexts.has(textOf(entry)));
 }
 
 interface SavedSkill {
@@ -42,16 +42,16 @@ export const skillChanges = (current: SavedSkill[], saved: SavedSkill[]) => ({
 const byKey = (ties: CharacterTie[]) => new Map(ties.map((tie) => [tieKey(tie), tie]));
 
 /** What a tie that stands, if one does, has to be told to be as it was saved. */
-const detailsBack = (saved: CharacterTie, now?: CharacterTie): Partial<TieDetails> =>
+const detailsBack = (saved: CharacterTie, tieNow?: CharacterTie): Partial<TieDetails> =>
   Object.fromEntries(
-    RELATIONSHIP_PROP_COLS.filter((detail) => (saved[detail] ?? '') !== (now?.[detail] ?? '')).map((detail) => [
+    RELATIONSHIP_PROP_COLS.filter((detail) => (saved[detail] ?? '') !== (tieNow?.[detail] ?? '')).map((detail) => [
       detail,
       saved[detail] ?? '',
     ]),
   );
 
-const standsAsSaved = (saved: CharacterTie, now?: CharacterTie): boolean =>
-  now !== undefined && Object.keys(detailsBack(saved, now)).length === 0;
+const standsAsSaved = (saved: CharacterTie, tieNow?: CharacterTie): boolean =>
+  tieNow !== undefined && Object.keys(detailsBack(saved, tieNow)).length === 0;
 
 /** A tie that stands is told only what changed: the facts of its other details keep their quotations. */
 export function tieChanges(current: CharacterTie[], restored: CharacterTie[]) {
@@ -68,15 +68,15 @@ export function tieChanges(current: CharacterTie[], restored: CharacterTie[]) {
 const tieText = ({ from, to, type }: CharacterTie): string => `${from} ${typeInWords(type)} ${to}`;
 
 function whyNotTied(tie: CharacterTie, ref: string): string | null {
-  const other = tie.from === ref ? tie.to : tie.from;
-  if (other !== ref && !characterRefExists(other)) return `"${other}" is no longer a character.`;
+  const otherName = tie.from === ref ? tie.to : tie.from;
+  if (otherName !== ref && !characterRefExists(otherName)) return `"${otherName}" is no longer a character.`;
   return relationshipTypeExists(tie.type) ? null : `"${tie.type}" is no longer a relationship type.`;
 }
 
 interface SavedTie {
   /** With the other end as it was called then. */
-  then: CharacterTie;
-  now: CharacterTie;
+  tieThen: CharacterTie;
+  tieNow: CharacterTie;
 }
 
 const otherEnd = (tie: CharacterTie, ref: string): string => (tie.from === ref ? tie.to : tie.from);
@@ -84,7 +84,7 @@ const otherEnd = (tie: CharacterTie, ref: string): string => (tie.from === ref ?
 const otherNames = (entry: RecordSave, ties: readonly SavedTie[], ref: string): NamesInEntry => ({
   entry,
   kind: 'character',
-  names: ties.map(({ then, now }) => [otherEnd(then, ref), otherEnd(now, ref)]),
+  names: ties.map(({ tieThen, tieNow }) => [otherEnd(tieThen, ref), otherEnd(tieNow, ref)]),
   record: ref,
 });
 
@@ -99,11 +99,11 @@ function savedTies(entry: RecordSave, ref: string, standing: Map<string, Charact
   const eitherEndNow = (name: string) => (name === savedName ? ref : otherNow(name));
   // An upgrade gave the standing ties the type that took its place.
   const typeNow = (type: string) => RETIRED_RELATIONSHIP_TYPES.find(({ from }) => from === type)?.to ?? type;
-  return listOf<CharacterTie>(entry.snapshot.relationships).map((stored) => {
-    const saved = { ...stored, type: typeNow(stored.type) };
-    const then = { ...saved, from: ownEndNow(saved.from), to: ownEndNow(saved.to) };
-    if (standing.has(tieKey(then))) return { then, now: then };
-    return { then, now: { ...saved, from: eitherEndNow(saved.from), to: eitherEndNow(saved.to) } };
+  return listOf<CharacterTie>(entry.snapshot.relationships).map((storedTie) => {
+    const saved = { ...storedTie, type: typeNow(storedTie.type) };
+    const tieThen = { ...saved, from: ownEndNow(saved.from), to: ownEndNow(saved.to) };
+    if (standing.has(tieKey(tieThen))) return { tieThen, tieNow: tieThen };
+    return { tieThen, tieNow: { ...saved, from: eitherEndNow(saved.from), to: eitherEndNow(saved.to) } };
   });
 }
 
@@ -113,56 +113,56 @@ function savedTies(entry: RecordSave, ref: string, standing: Map<string, Charact
  */
 export function withTiesOfReturned(note: RecordSave): RecordSave {
   if (note.subjectKind !== 'character') return note;
-  const missed = listNotesOfReturned(note).flatMap((other) => {
-    const [own, nameNow] = [savedNameOf(other), namesSince(other, 'character')];
-    return listOf<CharacterTie>(other.snapshot.relationships).flatMap((tie) => {
-      const isHere = nameNow(otherEnd(tie, own)) === note.subjectRef;
-      const [from, to] = tie.from === own ? [own, savedNameOf(note)] : [savedNameOf(note), own];
+  const missedTies = listNotesOfReturned(note).flatMap((otherNote) => {
+    const [ownName, nameNow] = [savedNameOf(otherNote), namesSince(otherNote, 'character')];
+    return listOf<CharacterTie>(otherNote.snapshot.relationships).flatMap((tie) => {
+      const isHere = nameNow(otherEnd(tie, ownName)) === note.subjectRef;
+      const [from, to] = tie.from === ownName ? [ownName, savedNameOf(note)] : [savedNameOf(note), ownName];
       return isHere ? [{ ...tie, from, to }] : [];
     });
   });
-  const relationships = [...listOf<CharacterTie>(note.snapshot.relationships), ...missed];
+  const relationships = [...listOf<CharacterTie>(note.snapshot.relationships), ...missedTies];
   return { ...note, snapshot: { ...note.snapshot, relationships } };
 }
 
 /** Of ties with characters who have been merged since, the one that the merges would have kept. */
 const savedTiesNow = (entry: RecordSave, ties: readonly SavedTie[], ref: string): CharacterTie[] =>
-  [...groupBy(ties, ({ now }) => tieKey(now)).values()].flatMap((same) => {
-    const kept = same.length > 1 ? keptName(otherNames(entry, same, ref)) : undefined;
-    const tie = same.find(({ then }) => otherEnd(then, ref) === kept) ?? same.at(-1);
-    return tie ? [tie.now] : [];
+  [...groupBy(ties, ({ tieNow }) => tieKey(tieNow)).values()].flatMap((group) => {
+    const keptEnd = group.length > 1 ? keptName(otherNames(entry, group, ref)) : undefined;
+    const tie = group.find(({ tieThen }) => otherEnd(tieThen, ref) === keptEnd) ?? group.at(-1);
+    return tie ? [tie.tieNow] : [];
   });
 
 export function restorableTies(entry: RecordSave, ref: string, current: CharacterTie[]) {
   const standing = byKey(current);
   const restored: CharacterTie[] = [];
   const skipped: RestorePreview['skippedTies'] = [];
-  const waiting: CharacterTie[] = [];
+  const waitingTies: CharacterTie[] = [];
   for (const tie of savedTiesNow(entry, savedTies(entry, ref, standing), ref)) {
-    const now = standing.get(tieKey(tie));
-    const reason = standsAsSaved(tie, now) ? null : whyNotTied(tie, ref);
+    const tieNow = standing.get(tieKey(tie));
+    const reason = standsAsSaved(tie, tieNow) ? null : whyNotTied(tie, ref);
     if (reason) skipped.push({ tie: tieText(tie), reason });
-    if (reason && !now && disownedRunOf('character', otherEnd(tie, ref))) waiting.push(tie);
+    if (reason && !tieNow && disownedRunOf('character', otherEnd(tie, ref))) waitingTies.push(tie);
     // One that stands stays, even if it could no longer be made.
-    const kept = reason ? now : tie;
-    if (kept) restored.push(kept);
+    const keptTie = reason ? tieNow : tie;
+    if (keptTie) restored.push(keptTie);
   }
-  return { restored: restored.sort((one, other) => inNameOrder(tieKey(one), tieKey(other))), skipped, waiting };
+  return { restored: restored.sort((one, other) => inNameOrder(tieKey(one), tieKey(other))), skipped, waitingTies };
 }
 
 const tieRowKey = ({ from, to, type }: CharacterTie) => ({ from_ref: from, to_ref: to, rel_type: type });
 
 /** Tells the merges since an entry of the ties of its character, which is back under `name`. */
 function tellMergesOfTies(entry: RecordSave, name: string): void {
-  const back = savedTies(entry, name, new Map()).filter(({ now }) => hasRow(TIES.table, tieRowKey(now)));
-  const rows = back.map(({ then }) => ({
-    ...(then.from === name
+  const returnedTies = savedTies(entry, name, new Map()).filter(({ tieNow }) => hasRow(TIES.table, tieRowKey(tieNow)));
+  const rows = returnedTies.map(({ tieThen: tie }) => ({
+    ...(tie.from === name
       ? { column: 'to_ref', recordColumn: 'from_ref' }
       : { column: 'from_ref', recordColumn: 'to_ref' }),
-    key: tieRowKey(then),
-    cells: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), then[detail] ?? ''])),
+    key: tieRowKey(tie),
+    cells: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), tie[detail] ?? ''])),
   }));
-  tellMergesOfRows(otherNames(entry, back, name), TIES.table, rows);
+  tellMergesOfRows(otherNames(entry, returnedTies, name), TIES.table, rows);
 }
 
 /** Tells the merges since an entry of all whom its record, which is back under `name`, names again. */
@@ -174,25 +174,25 @@ export function tellMerges(entry: RecordSave, name: string): void {
 /** The saved pictures: those the record still shows, and those whose file is still there. */
 export function restorablePictures(
   saved: SavedImage[],
-  shown: readonly EntityImage[],
+  currentImages: readonly EntityImage[],
   isStored: (fileName: string) => boolean,
 ) {
-  const unmatched = [...shown];
+  const unmatched = [...currentImages];
   const items: ImageEdits['items'] = [];
   const restored: SavedImage[] = [];
   const skipped: RestorePreview['skippedPictures'] = [];
   for (const image of saved) {
     const place = unmatched.findIndex(({ fileName }) => fileName === image.fileName);
-    const [kept] = place < 0 ? [] : unmatched.splice(place, 1);
+    const [keptImage] = place < 0 ? [] : unmatched.splice(place, 1);
     const { fileName, caption, sourceNote } = image;
-    if (!kept && !isStored(fileName)) {
+    if (!keptImage && !isStored(fileName)) {
       skipped.push({
         picture: caption || 'A picture with no caption',
         reason: 'Its file is no longer in the store.',
       });
       continue;
     }
-    items.push({ ...(kept ? { id: kept.id } : { fileName }), caption, sourceNote });
+    items.push({ ...(keptImage ? { id: keptImage.id } : { fileName }), caption, sourceNote });
     restored.push({ fileName, caption, sourceNote });
   }
   return { items, restored, skipped };

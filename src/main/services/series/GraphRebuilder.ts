@@ -29,7 +29,7 @@ interface Rebuild {
   /** What the graph holds in the end, which may be the work of a later rebuild. */
   counts?: Promise<GraphRebuildCounts>;
 }
-const latest = new WeakMap<GraphClient, Rebuild>();
+const latestRebuilds = new WeakMap<GraphClient, Rebuild>();
 /** The series that each graph was last filled from, by its path. */
 const filledFrom = new WeakMap<GraphClient, string>();
 
@@ -43,10 +43,10 @@ export function onRebuildEnded(listener: () => void): void {
 async function renew(
   graph: GraphClient,
   rebuild: Rebuild,
-  earlier?: Rebuild,
+  earlierRebuild?: Rebuild,
   notBefore?: Promise<void>,
 ): Promise<GraphRebuildCounts> {
-  await earlier?.ended?.catch(() => undefined);
+  await earlierRebuild?.ended?.catch(() => undefined);
   await notBefore;
   const path = openDatabasePath();
   function unlessOvertaken<T>(work: () => Promise<T>): Promise<T> {
@@ -82,11 +82,11 @@ export async function rebuildGraphReplacingAll(
 ): Promise<GraphRebuildCounts> {
   // A run that stayed with a series which is no longer open has changed nothing that the graph shows.
   if (!graphMirrorsThisSeries()) return blankCounts();
-  const earlier = latest.get(graph);
-  if (earlier) earlier.isOvertaken = true;
+  const earlierRebuild = latestRebuilds.get(graph);
+  if (earlierRebuild) earlierRebuild.isOvertaken = true;
   const rebuild: Rebuild = { isOvertaken: false };
-  latest.set(graph, rebuild);
-  rebuild.ended = renew(graph, rebuild, earlier, notBefore);
+  latestRebuilds.set(graph, rebuild);
+  rebuild.ended = renew(graph, rebuild, earlierRebuild, notBefore);
   rebuild.counts = rebuild.ended.then(
     (counts) => (rebuild.isOvertaken ? lastCounts(graph) : counts),
     (failure) => (rebuild.isOvertaken ? lastCounts(graph) : Promise.reject(failure)),
@@ -94,7 +94,7 @@ export async function rebuildGraphReplacingAll(
   return rebuild.counts;
 }
 
-const lastCounts = (graph: GraphClient) => latest.get(graph)?.counts as Promise<GraphRebuildCounts>;
+const lastCounts = (graph: GraphClient) => latestRebuilds.get(graph)?.counts as Promise<GraphRebuildCounts>;
 
 export const rebuildGraphForSeriesSwitch = rebuildGraphReplacingAll;
 
@@ -109,7 +109,7 @@ export function tryRebuildGraph(graph: GraphClient, notBefore?: Promise<void>): 
 /** How the newest rebuild has left the graph; waits for one that is under way. */
 export async function graphStateAfterRebuild(graph: GraphClient): Promise<'connected' | 'disconnected'> {
   try {
-    await latest.get(graph)?.counts;
+    await latestRebuilds.get(graph)?.counts;
     return graph.isOpen() ? 'connected' : 'disconnected';
   } catch {
     return 'disconnected';

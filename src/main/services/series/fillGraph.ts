@@ -51,7 +51,7 @@ async function putFitting<Stored>(put: (records: Stored[]) => Promise<void>, rec
   }
 }
 
-const all =
+const fill =
   <Stored>(nodes: RecordNodes<Stored>, list: () => Stored[]): Fill =>
   async (graph, writeBatch, options) => {
     // To read thousands of records takes a while. The engine has the first of them before the next kind is read.
@@ -61,28 +61,28 @@ const all =
     await graph.caughtUp();
     const unfit: string[] = [];
     // A write that failed may have left a part behind, so no record is new after it.
-    const put = (some: Stored[]) =>
-      nodes.put(graph, some, options).catch(() => putFitting((few) => nodes.put(graph, few), some, unfit));
+    const put = (batch: Stored[]) =>
+      nodes.put(graph, batch, options).catch(() => putFitting((few) => nodes.put(graph, few), batch, unfit));
     await inBatches(records, (some) => writeBatch(() => put(some)));
     warnOf(unfit, 'record(s) could NOT be put into the graph whole. They remain in SQLite:');
     return records.length - unfit.length;
   };
 
 const RECORDS = {
-  characters: all(characterNodes, listCharacterProfiles),
-  drafts: all(draftNodes, listDrafts),
-  seriesBible: all(seriesBibleNodes, () => {
+  characters: fill(characterNodes, listCharacterProfiles),
+  drafts: fill(draftNodes, listDrafts),
+  seriesBible: fill(seriesBibleNodes, () => {
     const bible = getSeriesBible();
     return bible ? [bible] : [];
   }),
-  roles: all(roleNodes, () => listNotes('role')),
-  references: all(referenceNodes, () => listNotes('reference')),
-  storyArcs: all(arcNodes, listStoryArcs),
-  locations: all(locationNodes, listLocationProfiles),
-  setupPayoffs: all(setupNodes, listSetupPayoffs),
-  chapterStates: all(chapterStateNodes, listChapterStates),
-  props: all(propNodes, listPropProfiles),
-  secrets: all(secretNodes, listSecretProfiles),
+  roles: fill(roleNodes, () => listNotes('role')),
+  references: fill(referenceNodes, () => listNotes('reference')),
+  storyArcs: fill(arcNodes, listStoryArcs),
+  locations: fill(locationNodes, listLocationProfiles),
+  setupPayoffs: fill(setupNodes, listSetupPayoffs),
+  chapterStates: fill(chapterStateNodes, listChapterStates),
+  props: fill(propNodes, listPropProfiles),
+  secrets: fill(secretNodes, listSecretProfiles),
 } satisfies Record<string, Fill>;
 
 type MirroredRecords = keyof typeof RECORDS;
@@ -104,52 +104,52 @@ export const blankCounts = (): GraphRebuildCounts => ({
   skillsUnresolved: 0,
 });
 
-function warnOf(entries: string[], why: string): void {
-  if (entries.length > 0) log.warn([`${entries.length} ${why}`, ...entries.map((entry) => `  ${entry}`)].join('\n'));
+function warnOf(entries: string[], remark: string): void {
+  if (entries.length > 0) log.warn([`${entries.length} ${remark}`, ...entries.map((entry) => `  ${entry}`)].join('\n'));
 }
 
 /** A tie of a type that left the vocabulary is a tie all the same: its row decides. */
-async function fillTies(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter, people: Promise<void>) {
+async function fillTies(graph: GraphClient, names: Set<string>, writeBatch: BatchWriter, people: Promise<void>) {
   await letOthersWork();
   const types = new Set(listRelationshipTypes().map(({ type }) => type));
   const ties = listCharacterRelationships();
   const missingOf = (tie: CharacterRelationship): string[] =>
-    [tie.fromRef, tie.toRef].filter((name) => !known.has(name));
+    [tie.fromRef, tie.toRef].filter((name) => !names.has(name));
   const textOf = ({ fromRef, relType, toRef }: CharacterRelationship): string => `${fromRef} -[${relType}]-> ${toRef}`;
-  const isWhole = ({ fromRef, toRef }: CharacterRelationship): boolean => known.has(fromRef) && known.has(toRef);
-  const restored = ties.filter(isWhole);
-  const unresolved = ties.filter((tie) => !isWhole(tie));
+  const isWhole = ({ fromRef, toRef }: CharacterRelationship): boolean => names.has(fromRef) && names.has(toRef);
+  const restoredTies = ties.filter(isWhole);
+  const unresolvedTies = ties.filter((tie) => !isWhole(tie));
   await people;
-  await inBatches(restored, (some) => writeBatch(() => createTieEdges(graph, some)));
+  await inBatches(restoredTies, (some) => writeBatch(() => createTieEdges(graph, some)));
   warnOf(
-    restored.filter(({ relType }) => !types.has(relType)).map(textOf),
+    restoredTies.filter(({ relType }) => !types.has(relType)).map(textOf),
     "relationship(s) carry a type that is not in this corpus' vocabulary. They were RESTORED — the durable row is the source of truth — but the editor will not offer the type until it is registered:",
   );
   warnOf(
-    unresolved.map((tie) => `${textOf(tie)} (missing: ${missingOf(tie).join(', ')})`),
+    unresolvedTies.map((tie) => `${textOf(tie)} (missing: ${missingOf(tie).join(', ')})`),
     'relationship(s) could NOT be restored — an endpoint is missing from character_profiles. They remain in SQLite and will restore if the character returns:',
   );
-  return { relationships: restored.length, relationshipsUnresolved: unresolved.length };
+  return { relationships: restoredTies.length, relationshipsUnresolved: unresolvedTies.length };
 }
 
-async function fillSkills(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter, people: Promise<void>) {
+async function fillSkills(graph: GraphClient, names: Set<string>, writeBatch: BatchWriter, people: Promise<void>) {
   await letOthersWork();
   const skills = listCharacterSkills();
-  const restored = skills.filter(({ charRef }) => known.has(charRef));
-  const unresolved = skills.filter(({ charRef }) => !known.has(charRef));
+  const restoredSkills = skills.filter(({ charRef }) => names.has(charRef));
+  const unresolvedSkills = skills.filter(({ charRef }) => !names.has(charRef));
   await people;
-  await inBatches(restored, (some) => writeBatch(() => createSkillEdges(graph, some)));
+  await inBatches(restoredSkills, (some) => writeBatch(() => createSkillEdges(graph, some)));
   warnOf(
-    unresolved.map(({ charRef, skillName }) => `${charRef} -[HAS_SKILL]-> ${skillName}`),
+    unresolvedSkills.map(({ charRef, skillName }) => `${charRef} -[HAS_SKILL]-> ${skillName}`),
     'skill(s) could NOT be restored — the character is missing from character_profiles. They remain in SQLite and will restore if the character returns:',
   );
-  return { skills: restored.length, skillsUnresolved: unresolved.length };
+  return { skills: restoredSkills.length, skillsUnresolved: unresolvedSkills.length };
 }
 
 function logCounts(counts: GraphRebuildCounts): void {
   const { relationshipsUnresolved, skillsUnresolved } = counts;
   const lost = (unresolved: number): string => (unresolved > 0 ? `, ${unresolved} UNRESOLVED` : '');
-  const told = [
+  const parts = [
     `${counts.drafts} drafts`,
     `${counts.characters} characters`,
     `${counts.seriesBible} bible`,
@@ -163,7 +163,7 @@ function logCounts(counts: GraphRebuildCounts): void {
     `${counts.relationships} relationships${lost(relationshipsUnresolved)}`,
     `${counts.skills} skills${lost(skillsUnresolved)}`,
   ];
-  log.info(`Rebuilt graph from SQLite (${told.join(', ')})`);
+  log.info(`Rebuilt graph from SQLite (${parts.join(', ')})`);
 }
 
 /** Every opening of a series comes by here, so from now on the account of the map's positions follows each write. */
@@ -188,15 +188,15 @@ export async function fillGraph(
   const fillKind = async (kind: MirroredRecords): Promise<void> => {
     counts[kind] = await RECORDS[kind](graph, writeBatch, options);
   };
-  const known = new Set(listCharacterNames());
-  const { characters: _, ...others } = RECORDS;
+  const names = new Set(listCharacterNames());
+  const { characters: _, ...otherRecords } = RECORDS;
   // Side by side, so that one kind is read while the engine takes in another. Ties and skills hang on the people.
   const people = fillKind('characters');
   const [ties, skills] = await Promise.all([
-    fillTies(graph, known, writeBatch, people),
-    fillSkills(graph, known, writeBatch, people),
+    fillTies(graph, names, writeBatch, people),
+    fillSkills(graph, names, writeBatch, people),
     people,
-    ...(Object.keys(others) as MirroredRecords[]).map(fillKind),
+    ...(Object.keys(otherRecords) as MirroredRecords[]).map(fillKind),
     writeBatch(keepPlaceSources),
   ]);
   Object.assign(counts, ties, skills);

@@ -22,15 +22,15 @@ export function migrateExistingData(userDataFolder: string): string | null {
   }
   const { dbPath, screenwritersDir } = seriesPaths(userDataFolder, 'kelmo', 'plotkiln.db');
   // A power cut has emptied the copy before it was on the disk. One that is missing may have been moved by the author.
-  const emptied = listSeries().find((series) => series.dbPath === dbPath && isEmptyDatabase(dbPath));
-  if (listSeries().length > 0 && (!emptied || isEmptyDatabase(legacy))) {
+  const emptiedSeries = listSeries().find((series) => series.dbPath === dbPath && isEmptyDatabase(dbPath));
+  if (listSeries().length > 0 && (!emptiedSeries || isEmptyDatabase(legacy))) {
     logger.info('Registry already has series — skipping migration');
     return null;
   }
   logger.info('Found existing plotkiln.db — migrating to series structure');
   mkdirSync(screenwritersDir, { recursive: true });
   putCopyInPlace(legacy, dbPath);
-  if (emptied) return emptied.id;
+  if (emptiedSeries) return emptiedSeries.id;
 
   const id = randomUUID();
   const description = 'Migrated from existing database';
@@ -44,18 +44,18 @@ export function migrateExistingData(userDataFolder: string): string | null {
 
 /** The copy is on the disk, and so is the way to it, before anything lists it. */
 function putCopyInPlace(legacy: string, dbPath: string): void {
-  const staged = `${dbPath}.part`;
+  const stagedPath = `${dbPath}.part`;
   try {
-    copyWhole(legacy, staged);
-    syncFile(staged);
+    copyWhole(legacy, stagedPath);
+    syncFile(stagedPath);
   } catch (failure) {
     const why = failureMessage(failure);
     throw new Error(`The story of an earlier version could not be copied from ${legacy} (${why})`, { cause: failure });
   }
   // What stands there may be the series that the author last worked on.
-  const kept = setDatabaseAside(dbPath);
-  if (kept) logger.warn(`Kept the database that was there as ${kept}`);
-  moveIntoPlace(staged, dbPath);
+  const keptPath = setDatabaseAside(dbPath);
+  if (keptPath) logger.warn(`Kept the database that was there as ${keptPath}`);
+  moveIntoPlace(stagedPath, dbPath);
   const root = dirname(dirname(dbPath));
   for (const folder of [root, dirname(root)]) syncFolder(folder);
   logger.info(`Copied DB to ${dbPath}`);

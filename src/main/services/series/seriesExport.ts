@@ -108,22 +108,22 @@ async function writeSources(tables: ReadableTables, folder: string): Promise<num
 
 async function writeBible(tables: ReadableTables, folder: string): Promise<string[]> {
   mkdirSync(folder, { recursive: true });
-  const written: string[] = [];
+  const fileNames: string[] = [];
   for (const domain of BIBLE_DOMAINS) {
     if (!tables.has(domain.table)) continue;
     const sections = await sectionsOf(tables, domain);
     if (sections.length === 0) continue;
     const entries = sections.length === 1 ? '1 entry' : `${sections.length} entries`;
     await writeText(join(folder, domain.file), piecesOf(`# ${domain.label}\n\n_${entries}._\n`, sections));
-    written.push(domain.file);
+    fileNames.push(domain.file);
   }
-  return written;
+  return fileNames;
 }
 
 /** Joined only as they are written: all facts of a long series are one long text. */
 function* piecesOf(head: string, sections: string[]): Iterable<string> {
   yield head;
-  for (const some of inGroupsOf(sections, SECTIONS_A_PIECE)) yield `\n${some.join('\n\n')}\n`;
+  for (const group of inGroupsOf(sections, SECTIONS_A_PIECE)) yield `\n${group.join('\n\n')}\n`;
 }
 
 async function sectionsOf(tables: ReadableTables, { table, heading }: BibleDomain): Promise<string[]> {

@@ -51,10 +51,10 @@ export function chooseFolderName(userDataFolder: string, name: string): string {
   const bothFit = fitsFolder(name) && (holder === null || fitsFolder(holder.name));
   if (isNamesake || (bothFit && isTaken(slug))) throw new Error(`A series with slug "${slug}" already exists`);
 
-  const wanted = slug || 'series';
-  let free = wanted;
-  for (let number = 2; isTaken(free); number += 1) free = `${wanted}-${number}`;
-  return free;
+  const base = slug || 'series';
+  let folderName = base;
+  for (let number = 2; isTaken(folderName); number += 1) folderName = `${base}-${number}`;
+  return folderName;
 }
 
 /** The series whose folder a new one of that name would want; by its words, where a folder's name would lose letters. */
@@ -100,24 +100,24 @@ function nameOfFound(slug: string, dbPath: string): string {
  */
 export function registerUnlistedFolders(userDataFolder: string): SeriesRecord[] {
   const root = join(userDataFolder, 'series');
-  const listed = new Set(listSeries().map(({ dbPath }) => dbPath));
-  const found = (existsSync(root) ? readdirSync(root) : [])
+  const dbPaths = new Set(listSeries().map(({ dbPath }) => dbPath));
+  const folders = (existsSync(root) ? readdirSync(root) : [])
     // A name with a dot before it is that of a series still being made.
     .filter((slug) => !slug.startsWith('.') && getSeriesBySlug(slug) === null)
     .flatMap((slug) => {
       const paths = SERIES_FILES.map((file) => seriesPaths(userDataFolder, slug, file)).find(
         ({ dbPath }) => existsSync(dbPath) && !isEmptyDatabase(dbPath),
       );
-      return paths && !listed.has(paths.dbPath) ? [{ slug, ...paths, writtenAt: statSync(paths.dbPath).mtimeMs }] : [];
+      return paths && !dbPaths.has(paths.dbPath) ? [{ slug, ...paths, writtenAt: statSync(paths.dbPath).mtimeMs }] : [];
     })
     .sort((one, other) => one.writtenAt - other.writtenAt);
 
   return inRegistryTransaction(() => {
-    const registered = found.map(({ slug, dbPath, screenwritersDir }) =>
+    const newSeries = folders.map(({ slug, dbPath, screenwritersDir }) =>
       createSeries(randomUUID(), { name: nameOfFound(slug, dbPath) }, slug, dbPath, screenwritersDir),
     );
-    const last = registered.at(-1);
-    if (last && getActiveSeries() === null) setActiveSeries(last.id);
-    return registered;
+    const newestSeries = newSeries.at(-1);
+    if (newestSeries && getActiveSeries() === null) setActiveSeries(newestSeries.id);
+    return newSeries;
   });
 }

@@ -92,8 +92,8 @@ export function openSeries(series: SeriesRecord): OpeningNotice | null {
 export async function checkSearch(): Promise<void> {
   const path = currentDatabasePath();
   try {
-    const behind = isIsolatable(path) ? await findSearchBehind() : [];
-    if (behind.length > 0 && currentDatabasePath() === path) await finishInSlices(catchUpSearch(behind));
+    const staleRows = isIsolatable(path) ? await findSearchBehind() : [];
+    if (staleRows.length > 0 && currentDatabasePath() === path) await finishInSlices(catchUpSearch(staleRows));
   } catch (failure) {
     log.warn('The search index was not checked', failure);
   }
@@ -101,12 +101,12 @@ export async function checkSearch(): Promise<void> {
 
 /** Runs a job that opens another series. When it fails half-way, the earlier series is open again. */
 function orReopenEarlier<T>(openAnother: () => T): T {
-  const earlier = openDatabasePath();
+  const earlierPath = openDatabasePath();
   try {
     return openAnother();
   } catch (failure) {
-    if (earlier === '') closeDatabase();
-    else if (earlier !== openDatabasePath()) switchDatabase(earlier);
+    if (earlierPath === '') closeDatabase();
+    else if (earlierPath !== openDatabasePath()) switchDatabase(earlierPath);
     throw failure;
   }
 }
@@ -120,10 +120,10 @@ export function switchSeries(
   return inTurn(async () => {
     const series = requireSeries(id);
     const notice = orReopenEarlier(() => {
-      const opening = openSeries(series);
+      const openingNotice = openSeries(series);
       prepare?.();
       setActiveSeries(id);
-      return opening;
+      return openingNotice;
     });
     await tryRebuildGraph(graphClient);
     void checkSearch();
@@ -135,14 +135,14 @@ const removeFolder = (folder: string): void => rmSync(folder, { recursive: true,
 
 /** Makes the folder of a series beside the others, and moves it into place once it is whole. */
 async function createSeriesFolder(userDataFolder: string, folder: string, fill: () => void): Promise<void> {
-  const staged = seriesPaths(userDataFolder, '.creating');
-  removeFolder(staged.folder); // left by an application that was killed here
+  const stagedPaths = seriesPaths(userDataFolder, '.creating');
+  removeFolder(stagedPaths.folder); // left by an application that was killed here
   try {
-    await createDatabase(staged.dbPath, fill);
+    await createDatabase(stagedPaths.dbPath, fill);
     if (existsSync(folder)) rmdirSync(folder);
-    moveIntoPlace(staged.folder, folder);
+    moveIntoPlace(stagedPaths.folder, folder);
   } finally {
-    removeFolder(staged.folder);
+    removeFolder(stagedPaths.folder);
   }
 }
 

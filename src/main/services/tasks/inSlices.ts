@@ -17,22 +17,22 @@ export function letOthersWork(): Promise<void> {
 /** Does a job for each item, and lets the window's requests through every few milliseconds. */
 export async function forEachInSlices<Item>(items: Iterable<Item>, job: (item: Item) => void): Promise<void> {
   await letOthersWork();
-  let since = performance.now();
+  let sliceStart = performance.now();
   for (const item of items) {
     job(item);
-    if (performance.now() - since < SLICE_MS) continue;
+    if (performance.now() - sliceStart < SLICE_MS) continue;
     await letOthersWork();
-    since = performance.now();
+    sliceStart = performance.now();
   }
 }
 
 /** The same for a computation that says itself where it may be interrupted. */
 export async function finishInSlices<Result>(steps: Steps<Result>): Promise<Result> {
-  let since = -Infinity;
+  let sliceStart = -Infinity;
   for (;;) {
-    if (performance.now() - since >= SLICE_MS) {
+    if (performance.now() - sliceStart >= SLICE_MS) {
       await letOthersWork();
-      since = performance.now();
+      sliceStart = performance.now();
     }
     const step = steps.next();
     if (step.done) return step.value;

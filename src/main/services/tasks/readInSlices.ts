@@ -22,11 +22,11 @@ async function finishUndisturbed<Result>(
  * For steps that go on reading the series. The answer shows one moment all the same: when a write or a switch has come
  * between them, they are done again without a break.
  */
-export async function readInSlices<Result>(read: () => Steps<Result>): Promise<Result> {
+export async function readInSlices<Result>(makeSteps: () => Steps<Result>): Promise<Result> {
   const dbPath = currentDatabasePath();
-  const undisturbed = await finishUndisturbed(read(), unchangedCheck());
+  const undisturbed = await finishUndisturbed(makeSteps(), unchangedCheck());
   if (undisturbed) return undisturbed.result;
-  const readAgain = () => finishAtOnce(read());
+  const readAgain = () => finishAtOnce(makeSteps());
   return currentDatabasePath() === dbPath ? readAgain() : runInSeriesContext(dbPath, readAgain);
 }
 
@@ -47,9 +47,9 @@ export async function planThenWrite<Plan, Result>(
     // The last slice and the transaction would be one hold.
     await letOthersWork();
     if (tries < TRIES && !isUnchanged()) continue;
-    const written = inLongTransaction<Result>((() =>
+    const result = inLongTransaction<Result>((() =>
       write(planned && isUnchanged() ? planned.result : finishAtOnce(plan()))) as TransactionJob<Result>);
     await letOthersWork();
-    return written;
+    return result;
   }
 }

@@ -54,8 +54,8 @@ export function setSignalWindow(window: DesktopWindow | null): void {
 /** The tasks for which it is decided whether the author is told: once for each. */
 const notified = new Set<string>();
 
-export const shouldNotify = (task: TaskRecord, now: number, thresholdMs = NOTIFY_AFTER_MS): boolean =>
-  task.state !== 'running' && elapsedMs(task, now) >= thresholdMs;
+export const shouldNotify = (task: TaskRecord, nowMs: number, thresholdMs = NOTIFY_AFTER_MS): boolean =>
+  task.state !== 'running' && elapsedMs(task, nowMs) >= thresholdMs;
 
 export function progressValueFor(tasks: TaskRecord[]): number {
   const running = tasks.filter((task) => task.state === 'running');
@@ -75,15 +75,15 @@ function reportThresholdOnce(level: 'info' | 'warn', message: string): void {
 
 /** How long a task has to run before its end is announced; a developer can shorten it. */
 export function resolveNotifyAfterMs(): number {
-  const asked = process.env[NOTIFY_THRESHOLD_ENV];
-  if (!asked) return NOTIFY_AFTER_MS;
+  const setting = process.env[NOTIFY_THRESHOLD_ENV];
+  if (!setting) return NOTIFY_AFTER_MS;
   if (getInstallation().isPackaged) {
     reportThresholdOnce('info', ` ignored: a packaged build keeps the ${NOTIFY_AFTER_MS}ms rule`);
     return NOTIFY_AFTER_MS;
   }
-  const threshold = Number(asked);
+  const threshold = Number(setting);
   if (!Number.isFinite(threshold) || threshold < 0) {
-    reportThresholdOnce('warn', `="${asked}" is not a number — keeping the ${NOTIFY_AFTER_MS}ms rule`);
+    reportThresholdOnce('warn', `="${setting}" is not a number — keeping the ${NOTIFY_AFTER_MS}ms rule`);
     return NOTIFY_AFTER_MS;
   }
   reportThresholdOnce('info', `=${threshold} — development override active (default is ${NOTIFY_AFTER_MS}ms)`);
@@ -91,15 +91,15 @@ export function resolveNotifyAfterMs(): number {
 }
 
 /** Hears of every change of a task, with all tasks as they stand. */
-export function onTaskSnapshot(task: TaskRecord, all: TaskRecord[], now = Date.now()): void {
+export function onTaskSnapshot(task: TaskRecord, tasks: TaskRecord[], nowMs = Date.now()): void {
   try {
     const surface = getSurface();
     if (!surface) return;
-    showProgress(surface, all);
-    if (notified.has(task.id) || !shouldNotify(task, now, resolveNotifyAfterMs())) return;
+    showProgress(surface, tasks);
+    if (notified.has(task.id) || !shouldNotify(task, nowMs, resolveNotifyAfterMs())) return;
     notified.add(task.id);
     if (!resolveNotifyOnFinish() || !surface.isSupported()) return;
-    surface.notify({ ...notificationText(task, now), onClick: () => getSurface()?.focusAndRoute(READY_ROUTE) });
+    surface.notify({ ...notificationText(task, nowMs), onClick: () => getSurface()?.focusAndRoute(READY_ROUTE) });
   } catch (failure) {
     logger.info(`ready signal suppressed: ${failureMessage(failure)}`);
   }

@@ -38,9 +38,9 @@ interface ActionLine {
 
 export function actionLine({ at, stage, detail, batchId, progress }: ActionLine): string {
   // The harvest of paid batches finds their ids by this dash.
-  const told = detail ? ` — ${detail}` : '';
+  const remark = detail ? ` — ${detail}` : '';
   const batch = batchId ? ` (batch=${batchId})` : '';
-  return `[${at}] ${stage}${told}${batch}${progress ? ` [${progress.done}/${progress.total}]` : ''}`;
+  return `[${at}] ${stage}${remark}${batch}${progress ? ` [${progress.done}/${progress.total}]` : ''}`;
 }
 
 export const cancelLine = (at: string): string => `[${at}] CANCEL requested by operator`;

@@ -28,7 +28,7 @@ export interface StartedTask {
 }
 
 const nowIso = (): string => new Date().toISOString();
-const named = (task: TaskRecord): string => `${task.kind} "${task.title}" (${task.id})`;
+const nameOf = (task: TaskRecord): string => `${task.kind} "${task.title}" (${task.id})`;
 
 /** `id` is that of a task which an earlier process left unfinished. */
 export function startTask(
@@ -54,7 +54,7 @@ export function startTask(
   const cancel = new AbortController();
   tasks.set(id, { record, cancel });
   appendLog(record.logPath, intentLine({ ...input, at, taskId: id }));
-  logger.info(`task started: ${named(record)}`);
+  logger.info(`task started: ${nameOf(record)}`);
   emit(record);
   return { task: record, signal: cancel.signal, report: reporterOf(id) };
 }
@@ -88,7 +88,7 @@ export function finishTask(
   if (coverage) record.coverage = coverage;
   delete record.progress;
   appendLog(record.logPath, resultLine({ ...record, at: record.updatedAt, error: note }));
-  logger.info(`task ${state}: ${named(record)}`);
+  logger.info(`task ${state}: ${nameOf(record)}`);
   emit(record);
 }
 
@@ -98,7 +98,7 @@ export function cancelTask(id: string): { batchId?: string } | null {
   if (!task) return null;
   task.cancel.abort();
   appendLog(task.record.logPath, cancelLine(nowIso()));
-  logger.info(`task cancel requested: ${named(task.record)}`);
+  logger.info(`task cancel requested: ${nameOf(task.record)}`);
   return { batchId: task.record.batchId };
 }
 

@@ -7,12 +7,12 @@ const INTERVAL_MS = 100;
  * the reports that only count on, a few a second get through; the first, the last and all others always do.
  */
 export function throttledReport(report: TaskReport): TaskReport {
-  let last = { stage: '', at: 0 };
+  let lastReport = { stage: '', at: 0 };
   return (stage, detail, patch) => {
     const at = performance.now();
     const countsOn = patch?.progress && !patch.batchId && patch.progress.done < patch.progress.total;
-    if (countsOn && stage === last.stage && at - last.at < INTERVAL_MS) return;
-    last = { stage: countsOn ? stage : '', at };
+    if (countsOn && stage === lastReport.stage && at - lastReport.at < INTERVAL_MS) return;
+    lastReport = { stage: countsOn ? stage : '', at };
     report(stage, detail, patch);
   };
 }

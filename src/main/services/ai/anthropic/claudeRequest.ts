@@ -46,9 +46,9 @@ export const claudeParams = (model: string, { system, user, tool, maxTokens }: S
 export function adaptClaudeParams(params: ClaudeParams): ClaudeParams {
   const adapted = { ...params };
   if (!EARLIER_GENERATIONS.test(params.model)) adapted.max_tokens += THINKING_ROOM_TOKENS;
-  const refused = refusalsByModel.get(params.model);
-  if (refused?.has('temperature')) delete adapted.temperature;
-  if (refused?.has('forcedTool') && params.tool_choice?.type === 'tool') {
+  const refusals = refusalsByModel.get(params.model);
+  if (refusals?.has('temperature')) delete adapted.temperature;
+  if (refusals?.has('forcedTool') && params.tool_choice?.type === 'tool') {
     const { system = [] } = params;
     adapted.tool_choice = { type: 'auto', disable_parallel_tool_use: true };
     adapted.system = [
@@ -63,40 +63,42 @@ export const isThinking = ({ type }: { type: string }): boolean => type === 'thi
 
 /** Null when there is none in it. */
 function withoutThinking(params: ClaudeParams): ClaudeParams | null {
-  let found = false;
+  let hasThinking = false;
   const messages = params.messages.map((message) => {
     if (typeof message.content === 'string') return message;
     const content = message.content.filter((block) => !isThinking(block));
-    found ||= content.length < message.content.length;
+    hasThinking ||= content.length < message.content.length;
     return { ...message, content };
   });
-  return found ? { ...params, messages } : null;
+  return hasThinking ? { ...params, messages } : null;
 }
 
 /** Remembers what Anthropic's words say that the model refuses. */
-export function noteRefusal(model: string, said: string): void {
-  const named = (Object.keys(REFUSAL_WORDS) as Refusal[]).filter((refusal) => REFUSAL_WORDS[refusal].test(said));
-  if (named.length > 0) refusalsByModel.set(model, new Set([...(refusalsByModel.get(model) ?? []), ...named]));
+export function noteRefusal(model: string, message: string): void {
+  const refusals = (Object.keys(REFUSAL_WORDS) as Refusal[]).filter((refusal) => REFUSAL_WORDS[refusal].test(message));
+  if (refusals.length > 0) refusalsByModel.set(model, new Set([...(refusalsByModel.get(model) ?? []), ...refusals]));
 }
 
 const refusesForcedTool = (model: string): boolean => refusalsByModel.get(model)?.has('forcedTool') ?? false;
 
 /** Every single message to Claude. One that is refused is changed and sent again if that can help. */
 export async function sendClaudeMessage(client: Anthropic, params: ClaudeParams): Promise<Anthropic.Message> {
-  const sent = adaptClaudeParams(params);
+  const sentParams = adaptClaudeParams(params);
   try {
     // Left to itself, the client would also repeat a message whose answer was lost.
-    const send = () => client.messages.create(sent, { timeout: REQUEST_TIMEOUT_MS, maxRetries: 0 });
+    const send = () => client.messages.create(sentParams, { timeout: REQUEST_TIMEOUT_MS, maxRetries: 0 });
     return requireClaudeMessage(await askUntilTaken(send));
   } catch (failure) {
     if (valueAt(failure, 'status') !== 400) throw explainClaudeFailure(failure);
-    const said = messageOf(failure);
+    const message = messageOf(failure);
     // It takes thinking back only unchanged, and only behind the very beginning that it was thought after.
-    const unthought = /thinking|cannot be modified/i.test(said) && withoutThinking(params);
+    const unthought = /thinking|cannot be modified/i.test(message) && withoutThinking(params);
     if (unthought) return sendClaudeMessage(client, unthought);
-    noteRefusal(params.model, said);
-    const next = adaptClaudeParams(params);
-    const unchanged = next.temperature === sent.temperature && next.tool_choice?.type === sent.tool_choice?.type;
+    noteRefusal(params.model, message);
+    const nextParams = adaptClaudeParams(params);
+    const unchanged =
+      nextParams.temperature === sentParams.temperature &&
+      nextParams.tool_choice?.type === sentParams.tool_choice?.type;
     if (unchanged) throw explainClaudeFailure(failure);
     return sendClaudeMessage(client, params);
   }

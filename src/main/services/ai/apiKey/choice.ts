@@ -66,24 +66,24 @@ function choiceOfRun({ provider, tiers }: RunProviderRequest): Choice {
 }
 
 function choiceOfEnvironment(): Choice | null {
-  const named = ingestProviderEnvRaw();
+  const name = ingestProviderEnvRaw();
   const tiersError = modelTiersEnvError();
-  if (!named) return tiersError ? { source: 'env', provider: null, reason: tiersError } : null;
-  if (isAiProvider(named)) {
+  if (!name) return tiersError ? { source: 'env', provider: null, reason: tiersError } : null;
+  if (isAiProvider(name)) {
     return {
       source: 'env',
-      provider: named,
-      reason: tiersError ?? whyUnusable(named, ` — set ${MODEL_TIERS_ENV_VAR}.`),
+      provider: name,
+      reason: tiersError ?? whyUnusable(name, ` — set ${MODEL_TIERS_ENV_VAR}.`),
     };
   }
-  const reason = `${INGEST_PROVIDER_ENV_VAR} is set to “${named}”, which is not a provider this version knows.`;
+  const reason = `${INGEST_PROVIDER_ENV_VAR} is set to “${name}”, which is not a provider this version knows.`;
   return { source: 'env', provider: null, reason };
 }
 
-function choiceOfSettings(stored: string | null): Choice | null {
-  if (stored === null) return null;
-  if (!isAiProvider(stored)) return unknownChoice(stored, 'stored');
-  return { source: 'stored', provider: stored, reason: whyUnusable(stored) };
+function choiceOfSettings(name: string | null): Choice | null {
+  if (name === null) return null;
+  if (!isAiProvider(name)) return unknownChoice(name, 'stored');
+  return { source: 'stored', provider: name, reason: whyUnusable(name) };
 }
 
 function unknownChoice(name: string, source: Choice['source']): Choice {
@@ -92,19 +92,19 @@ function unknownChoice(name: string, source: Choice['source']): Choice {
 
 /** The run's own request goes before the environment, and that before Settings. Never throws: a refusal is data. */
 export function resolveIngestProviderDetailed(request?: RunProviderRequest | null): IngestProviderResolution {
-  const stored = getSettingIfReadable(INGEST_PROVIDER_META_KEY) || null;
-  const choice = request ? choiceOfRun(request) : (choiceOfEnvironment() ?? choiceOfSettings(stored));
-  const refused = choice?.reason ? choice : null;
-  const honoured = refused ? null : (choice?.provider ?? null);
+  const storedName = getSettingIfReadable(INGEST_PROVIDER_META_KEY) || null;
+  const choice = request ? choiceOfRun(request) : (choiceOfEnvironment() ?? choiceOfSettings(storedName));
+  const refusedChoice = choice?.reason ? choice : null;
+  const honoured = refusedChoice ? null : (choice?.provider ?? null);
   return {
     provider: honoured ?? DEFAULT_INGEST_PROVIDER,
-    storedChoice: isAiProvider(stored) ? stored : null,
+    storedChoice: isAiProvider(storedName) ? storedName : null,
     forcedByEnv: ingestProviderForcedByEnv(),
-    chosen: Boolean(request || ingestProviderEnvRaw() || stored),
+    chosen: Boolean(request || ingestProviderEnvRaw() || storedName),
     chosenForRun: request && honoured ? { provider: honoured, tiers: request.tiers ?? modelTiers(honoured) } : null,
-    overridden: refused !== null,
-    reason: refused?.reason ?? null,
-    refusedChoice: refused && { provider: refused.provider, source: refused.source },
+    overridden: refusedChoice !== null,
+    reason: refusedChoice?.reason ?? null,
+    refusedChoice: refusedChoice && { provider: refusedChoice.provider, source: refusedChoice.source },
     fallbackUsable: honoured !== null || isUsable(DEFAULT_INGEST_PROVIDER),
   };
 }
@@ -116,14 +116,14 @@ const NOTHING_SENT = `${PROVIDER_CHOICE_PLACE} — nothing has been sent or bill
 export const unchosenNotice = ({ chosen }: IngestProviderResolution): string | null =>
   chosen ? null : `Taleweft ${UNCHOSEN_REFUSAL_MARK}. Choose one in ${NOTHING_SENT}`;
 
-function refusedSubject(refused: IngestProviderResolution['refusedChoice']): string {
-  if (!refused?.provider) {
-    return refused?.source === 'env'
+function refusedSubject(choice: IngestProviderResolution['refusedChoice']): string {
+  if (!choice?.provider) {
+    return choice?.source === 'env'
       ? "The provider this session's environment names"
       : 'The provider saved in Settings';
   }
   const origin = { env: ` (set by ${INGEST_PROVIDER_ENV_VAR})`, run: ' (chosen for this run)', stored: '' };
-  return AI_PROVIDER_LABELS[refused.provider] + origin[refused.source];
+  return AI_PROVIDER_LABELS[choice.provider] + origin[choice.source];
 }
 
 function consequenceAndRemedy({ provider, fallbackUsable }: IngestProviderResolution): string {

@@ -110,9 +110,9 @@ export async function saveApiKey(provider: AiProvider, key: string): Promise<voi
   if (!providerNeedsApiKey(provider)) {
     throw new Error(`${AI_PROVIDER_LABELS[provider]} runs on this computer and has no API key to save.`);
   }
-  const trimmed = typeof key === 'string' ? key.trim() : '';
-  if (!trimmed) throw new Error('That key is empty. Paste the key you copied from the provider, then save again.');
-  if (isUnsendable(trimmed)) {
+  const trimmedKey = typeof key === 'string' ? key.trim() : '';
+  if (!trimmedKey) throw new Error('That key is empty. Paste the key you copied from the provider, then save again.');
+  if (isUnsendable(trimmedKey)) {
     throw new Error('That key holds a line break or a character that no key has. Copy it again, then save again.');
   }
   const { secrets } = getInstallation();
@@ -127,7 +127,7 @@ export async function saveApiKey(provider: AiProvider, key: string): Promise<voi
       'This computer cannot encrypt saved passwords, so the key was NOT saved. Nothing was written to disk in plain text.',
     );
   }
-  setSealedKey(provider, secrets.seal(trimmed));
+  setSealedKey(provider, secrets.seal(trimmedKey));
 }
 
 export function deleteApiKey(provider: AiProvider): void {

@@ -16,8 +16,8 @@ import { assertProvider, fromEnvironment } from './environment';
 export const ingestProviderEnvRaw = (): string | null => fromEnvironment(INGEST_PROVIDER_ENV_VAR);
 
 export function ingestProviderForcedByEnv(): AiProvider | null {
-  const named = ingestProviderEnvRaw();
-  return isAiProvider(named) ? named : null;
+  const name = ingestProviderEnvRaw();
+  return isAiProvider(name) ? name : null;
 }
 
 const modelsInEnv = (): string[] | undefined =>
@@ -48,9 +48,9 @@ export const blankRoles = (tiers: unknown): ModelTierRole[] =>
   MODEL_TIER_ROLES.map(({ role }) => role).filter((role) => asText(asRecord(tiers)[role]).trim() === '');
 
 function storedModelTiers(provider: AiProvider): ModelTiers | null {
-  const stored = parseJson(getSettingIfReadable(modelTiersMetaKey(provider)) ?? '');
-  if (blankRoles(stored).length > 0) return null;
-  const { triage, extraction, escalation } = stored as ModelTiers;
+  const tiers = parseJson(getSettingIfReadable(modelTiersMetaKey(provider)) ?? '');
+  if (blankRoles(tiers).length > 0) return null;
+  const { triage, extraction, escalation } = tiers as ModelTiers;
   return { triage, extraction, escalation };
 }
 
@@ -71,8 +71,8 @@ export function modelTiers(provider: AiProvider): ModelTiers {
 export function setModelTiers(provider: AiProvider, tiers: ModelTiers): void {
   assertProvider(provider);
   if (blankRoles(tiers).length > 0) throw new Error('Pick a model for all three jobs before saving.');
-  const trimmed = MODEL_TIER_ROLES.map(({ role }) => [role, tiers[role].trim()]);
-  setSetting(modelTiersMetaKey(provider), JSON.stringify(Object.fromEntries(trimmed)));
+  const entries = MODEL_TIER_ROLES.map(({ role }) => [role, tiers[role].trim()]);
+  setSetting(modelTiersMetaKey(provider), JSON.stringify(Object.fromEntries(entries)));
 }
 
 export function clearModelTiers(provider: AiProvider): void {

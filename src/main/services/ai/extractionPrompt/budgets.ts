@@ -1,8 +1,8 @@
-/** The output budget of one chunk's answer. */
+/** The output budget of one passage's answer. */
 export const MAX_TOKENS = 16384;
 
 // A local window has to hold the answer as well, and the server's memory grows with the window. So a local model gets
-// what nearly every chunk needs, and more only for a chunk whose answer was cut off.
+// what nearly every passage needs, and more only for a passage whose answer was cut off.
 const OLLAMA_EXTRACTION_OUTPUT_BUDGET = 4096;
 export const OLLAMA_EXTRACTION_RETRY_OUTPUT_BUDGET = 8192;
 

@@ -1,5 +1,5 @@
 // Every word here is part of the key under which readings are reused: a change has every book read, and billed, again.
-// It also has to fit a local model's window beside the field catalogue, a chunk and the answer.
+// It also has to fit a local model's window beside the field catalogue, a passage and the answer.
 export const INSTRUCTIONS = `You extract structured story-bible material from one chunk of messy ingested source.
 For the chunk in the user message, call record_extraction exactly once, with one item per distinct thing worth capturing.
 

@@ -43,17 +43,17 @@ export function renderRelationshipVocabulary(): string {
   );
 }
 
-/** The same for neighbouring chunks, so all of it can be cached. Anthropic allows four marks, and here are four. */
+/** The same for neighbouring passages, so all of it can be cached. Anthropic allows four marks, and here are four. */
 export function renderSystemBlocks(
   book: BookContext,
-  known: readonly KnownEntity[],
+  entities: readonly KnownEntity[],
   prior?: BiblePrior,
   scenes: readonly string[] = [],
 ): SystemBlock[] {
   const forEveryBook = [INSTRUCTIONS, renderFieldCatalog(), renderRelationshipVocabulary()];
   const forThisBook = [
     renderBook(book),
-    (prior && renderBiblePrior(prior)) || renderKnown(known),
+    (prior && renderBiblePrior(prior)) || renderKnown(entities),
     prior?.connections ? renderConnectionPrior(prior.connections) : '',
     // The scenes come last, since they alone change on the way through a long text.
     paragraphs(

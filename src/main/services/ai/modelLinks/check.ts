@@ -22,11 +22,11 @@ import { MODEL_PICKER_PLACE } from './modelGone';
 const MENTION_NEWER = true;
 
 function statusOf(provider: AiProvider, model: string, list: readonly ListedModel[]): ModelLink['status'] {
-  const listed = providerNeedsApiKey(provider)
+  const listedModel = providerNeedsApiKey(provider)
     ? findListed(provider, model, list)
     : list.find(({ id }) => normaliseTag(id) === normaliseTag(model));
-  if (!listed) return 'gone';
-  return batchCapable(provider, listed) ? 'listed' : 'not-batch';
+  if (!listedModel) return 'gone';
+  return batchCapable(provider, listedModel) ? 'listed' : 'not-batch';
 }
 
 /** Whether the provider still offers the three chosen models. The door, Settings and the health check all ask here. */

@@ -47,9 +47,9 @@ function familyCandidates(
 ): ListedModel[] {
   const family = familyOf(id);
   if (!family) return [];
-  const offered = new Set(rankModelChoices(list.map((model) => model.id)));
+  const offeredIds = new Set(rankModelChoices(list.map((model) => model.id)));
   return list
-    .filter((model) => model.id !== id && offered.has(model.id) && familyOf(model.id) === family)
+    .filter((model) => model.id !== id && offeredIds.has(model.id) && familyOf(model.id) === family)
     .filter((model) => batchCapable(provider, model) && (rule === 'R2' || !isPreview(model.id)))
     .sort(newerFirst);
 }

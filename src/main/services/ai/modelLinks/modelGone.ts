@@ -23,10 +23,10 @@ export function modelGoneAtCallMessage(provider: AiProvider, model: string, prov
   const label = AI_PROVIDER_LABELS[provider];
   const tiers = resolveModelTiers(provider);
   const jobs = tiers && jobsOfModel(tiers, model);
-  const named = jobs ? `${model}, the model chosen for ${jobs}` : model;
+  const modelAndJobs = jobs ? `${model}, the model chosen for ${jobs}` : model;
   const sentence = providerNeedsApiKey(provider)
-    ? `${label} does not recognise ${named}. It may have been retired or renamed. To change it, open ${MODEL_PICKER_PLACE}; the picker shows what ${label} offers now.`
-    : `Ollama does not have ${named}. Get it with: ollama pull ${model} — or pick a different model for that job in ${MODEL_PICKER_PLACE}.`;
-  const said = providerSaid?.trim().slice(0, MOST_QUOTED);
-  return said ? `${sentence}\n\n${PROVIDER_SPEAKER[provider]} said: ${said}` : sentence;
+    ? `${label} does not recognise ${modelAndJobs}. It may have been retired or renamed. To change it, open ${MODEL_PICKER_PLACE}; the picker shows what ${label} offers now.`
+    : `Ollama does not have ${modelAndJobs}. Get it with: ollama pull ${model} — or pick a different model for that job in ${MODEL_PICKER_PLACE}.`;
+  const words = providerSaid?.trim().slice(0, MOST_QUOTED);
+  return words ? `${sentence}\n\n${PROVIDER_SPEAKER[provider]} said: ${words}` : sentence;
 }

@@ -112,6 +112,6 @@ export function logCharsPerToken(
 ): void {
   const measured = measuredCharsPerToken(promptChars, usage);
   if (measured === null) return;
-  const beside = estimate === undefined ? '' : ` (estimate in use: ${estimate})`;
-  console.log(`[${stage}] measured chars/token = ${measured.toFixed(2)} on ${model}${beside}`);
+  const estimateNote = estimate === undefined ? '' : ` (estimate in use: ${estimate})`;
+  console.log(`[${stage}] measured chars/token = ${measured.toFixed(2)} on ${model}${estimateNote}`);
 }

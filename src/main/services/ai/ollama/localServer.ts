@@ -23,5 +23,5 @@ export const statusOf = ({ status, statusText }: Pick<Response, 'status' | 'stat
   `${status} ${statusText}`;
 
 /** A sentence, and after it the beginning of what the server said, if anything. */
-export const withServerWords = (sentence: string, said: string, atMost = 200): string =>
-  said ? `${sentence} — ${said.slice(0, atMost)}` : sentence;
+export const withServerWords = (sentence: string, words: string, atMost = 200): string =>
+  words ? `${sentence} — ${words.slice(0, atMost)}` : sentence;

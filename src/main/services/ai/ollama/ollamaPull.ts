@@ -20,28 +20,28 @@ export function setPullStallMsForGates(ms: number | null): void {
   stallMs = ms ?? PULL_STALL_MS;
 }
 
-function pullFailedMessage(model: string, said: string, hasFetched: boolean): string {
-  const sentence = /file does not exist|not found|manifest unknown/i.test(said)
+function pullFailedMessage(model: string, words: string, hasFetched: boolean): string {
+  const sentence = /file does not exist|not found|manifest unknown/i.test(words)
     ? `Ollama has no model called ${model}. Check the name at ${LIBRARY_PAGE} (a name and a size, like qwen2.5:7b), then try again.`
     : `Ollama could not download ${model}. Nothing you chose has changed.${hasFetched ? ` ${GOES_ON}` : ''}`;
-  return `${sentence}\n\nOllama said: ${said.slice(0, SAID_CHARS)}`;
+  return `${sentence}\n\nOllama said: ${words.slice(0, SAID_CHARS)}`;
 }
 
 /** A connection that breaks, as when the server is closed in mid-download, is an early end like any other. */
 async function* linesOf(body: ReadableStream<Uint8Array>, deadline: Deadline): AsyncGenerator<string> {
   const decoder = new TextDecoder();
-  let rest = '';
+  let partialLine = '';
   try {
     for await (const piece of body) {
       deadline.extend();
-      const lines = (rest + decoder.decode(piece, { stream: true })).split('\n');
-      rest = lines.pop() ?? '';
+      const lines = (partialLine + decoder.decode(piece, { stream: true })).split('\n');
+      partialLine = lines.pop() ?? '';
       yield* lines;
     }
   } catch {
     return;
   }
-  yield rest + decoder.decode();
+  yield partialLine + decoder.decode();
 }
 
 /** Answers what the server said went wrong, or null when the model is there. */
@@ -84,14 +84,14 @@ export async function pullOllamaModel(
     const response = await askLocalServer(`${host}/api/pull`, deadline.signal, { model, stream: true }).catch(
       () => null,
     );
-    const said = response ? await follow(response, deadline, noteProgress) : undefined;
-    if (said === null) return;
+    const problem = response ? await follow(response, deadline, noteProgress) : undefined;
+    if (problem === null) return;
     if (signal?.aborted) {
       throw abortError(`The download was cancelled. ${GOES_ON}`);
     }
     const silence = `no answer for ${Math.round(deadline.runningMs / 1000)} seconds`;
-    const why = deadline.expired() ? silence : said;
-    if (why !== undefined) throw new Error(pullFailedMessage(model, why, hasFetched));
+    const reason = deadline.expired() ? silence : problem;
+    if (reason !== undefined) throw new Error(pullFailedMessage(model, reason, hasFetched));
     throw new Error(
       `Ollama is not running on this computer (${host}), so nothing could be downloaded. Start the Ollama app, then try again.`,
     );

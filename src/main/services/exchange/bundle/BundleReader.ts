@@ -34,11 +34,11 @@ export class BundleReader {
 
   /** Hands on the next `bytes` bytes; fewer where the bundle ends. */
   async read(bytes: number, take: (piece: Buffer) => void | Promise<void>): Promise<void> {
-    let left = bytes;
-    while (left > 0 && (this.unread.length > 0 || (await this.inflateMore()))) {
-      const piece = this.unread.subarray(0, left);
+    let remainingBytes = bytes;
+    while (remainingBytes > 0 && (this.unread.length > 0 || (await this.inflateMore()))) {
+      const piece = this.unread.subarray(0, remainingBytes);
       this.unread = this.unread.subarray(piece.length);
-      left -= piece.length;
+      remainingBytes -= piece.length;
       await take(piece);
     }
   }

@@ -22,11 +22,11 @@ function assertSafeEntries(entries: BundleEntry[]): void {
 /** A small file may unpack to any size, so the size it declares is held against the disk before a byte is written. */
 async function assertRoomFor(entries: BundleEntry[], folder: string): Promise<void> {
   const { bavail, bsize, blocks } = await statfs(folder);
-  const needed = entries.reduce((sum, { bytes }) => sum + Math.ceil(bytes / bsize) * bsize, 0);
+  const neededBytes = entries.reduce((sum, { bytes }) => sum + Math.ceil(bytes / bsize) * bsize, 0);
   // Some network drives tell nothing of their size.
-  if (blocks === 0 || needed <= bavail * bsize) return;
+  if (blocks === 0 || neededBytes <= bavail * bsize) return;
   throw new Error(
-    `This bundle unpacks to ${formatBytes(needed)}, and the disk has only ${formatBytes(bavail * bsize)} free.`,
+    `This bundle unpacks to ${formatBytes(neededBytes)}, and the disk has only ${formatBytes(bavail * bsize)} free.`,
   );
 }
 

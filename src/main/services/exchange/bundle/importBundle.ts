@@ -46,17 +46,17 @@ export async function previewBundle(file: string, userDataDir: string): Promise<
 }
 
 function assertTablesKnown({ tables, appVersion }: BundleManifest, knownTables: string[]): void {
-  const known = new Set(knownTables);
-  const missing = tables.filter((table) => !known.has(table));
-  if (missing.length === 0) return;
-  const named = [...missing.slice(0, 5), ...(missing.length > 5 ? ['…'] : [])].join(', ');
+  const creatableTables = new Set(knownTables);
+  const unknownTables = tables.filter((table) => !creatableTables.has(table));
+  if (unknownTables.length === 0) return;
+  const names = [...unknownTables.slice(0, 5), ...(unknownTables.length > 5 ? ['…'] : [])].join(', ');
   throw new Error(
-    `This bundle was made by a newer version of Taleweft (${appVersion}). Its corpus contains ${missing.length} table(s) this build does not know how to create: ${named}. Update Taleweft and try again.`,
+    `This bundle was made by a newer version of Taleweft (${appVersion}). Its corpus contains ${unknownTables.length} table(s) this build does not know how to create: ${names}. Update Taleweft and try again.`,
   );
 }
 
-const damaged = (how: string): Error =>
-  new Error(`The database in this bundle is damaged or is not a series (${how}).`);
+const damaged = (detail: string): Error =>
+  new Error(`The database in this bundle is damaged or is not a series (${detail}).`);
 
 async function stageSeries(file: string, stagingDir: string): Promise<Pick<ImportedBundle, 'foreignCode' | 'leftOut'>> {
   const { manifest } = await extractBundle(file, stagingDir);

@@ -71,12 +71,12 @@ async function listSources(stagedDbPath: string, seriesDir: string): Promise<Sou
 async function* contentOf(manifest: BundleManifest, sources: Source[]): AsyncGenerator<Buffer> {
   yield encodeHeader(manifest);
   for (const { file, entry } of sources) {
-    const sent = startFingerprint();
+    const fingerprint = startFingerprint();
     for await (const piece of readPieces(file)) {
-      sent.add(piece);
+      fingerprint.add(piece);
       yield piece;
     }
-    if (sent.read().sha256 !== entry.sha256) {
+    if (fingerprint.read().sha256 !== entry.sha256) {
       throw new Error(`"${entry.path}" changed while it was being exported. Export again.`);
     }
   }

@@ -7,14 +7,14 @@ export async function mapInSlices<From, To>(
   things: Iterable<From>,
   change: (thing: From, index: number) => To,
 ): Promise<To[]> {
-  const changed: To[] = [];
+  const results: To[] = [];
   let sliceEnds = 0;
   for (const thing of things) {
     if (performance.now() > sliceEnds) {
       await letOthersWork();
       sliceEnds = performance.now() + SLICE_MS;
     }
-    changed.push(change(thing, changed.length));
+    results.push(change(thing, results.length));
   }
-  return changed;
+  return results;
 }

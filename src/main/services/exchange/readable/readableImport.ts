@@ -58,14 +58,14 @@ function queueSurprise({ candidateType, name, payload, rationale }: ReadableSurp
 }
 
 async function fillSeries({ usable, repeats, surprises }: Review): Promise<ImportedReadable['written']> {
-  const written: ImportedReadable['written'] = {};
+  const recordCounts: ImportedReadable['written'] = {};
   const broken = await checkReferencesAfter(async () => {
-    for (const [table, given] of usable) {
-      const records = given.filter((record) => !repeats.has(record));
+    for (const [table, usableRecords] of usable) {
+      const records = usableRecords.filter((record) => !repeats.has(record));
       // The file's rows take the place of those that a new series starts with.
       emptyTable(table);
       await writeInSlices(records, insertRecord);
-      written[table] = records.length;
+      recordCounts[table] = records.length;
     }
   });
   if (broken.length > 0) {
@@ -75,7 +75,7 @@ async function fillSeries({ usable, repeats, surprises }: Review): Promise<Impor
     );
   }
   await writeInSlices(surprises, queueSurprise);
-  return written;
+  return recordCounts;
 }
 
 /** Makes a new series of a readable file, without opening it. A file is taken whole or not at all. */
@@ -96,11 +96,11 @@ export function importReadable(options: BundleImportOptions): Promise<ImportedRe
       await createDatabase(dbPath, () => undefined);
       const unplaced = followEditedTexts(review.usable);
       // Closing the only connection folds the write-ahead log into the file and removes it.
-      const written = await runInSeriesContext(dbPath, () => fillSeries(review));
+      const recordCounts = await runInSeriesContext(dbPath, () => fillSeries(review));
       return {
         series: landImport(target, newId, name, header.description),
         preview,
-        written,
+        written: recordCounts,
         queued: surprises.length,
         unplaced,
       };

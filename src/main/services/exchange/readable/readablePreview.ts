@@ -24,10 +24,10 @@ const inMegabytes = (bytes: number): number => Math.round(bytes / 1024 ** 2);
 async function readLines(file: string): Promise<string[]> {
   const lines = [''];
   for await (const piece of createReadStream(file, 'utf8') as AsyncIterable<string>) {
-    const [restOfLast, ...next] = piece.split('\n');
+    const [restOfLast, ...nextLines] = piece.split('\n');
     lines.push(`${lines.pop()}${restOfLast}`);
     // Only whole lines: a name stands in several, and has to stay the same in all of them.
-    for (const line of next) lines.push(withoutPiles(lines.pop() ?? ''), line);
+    for (const line of nextLines) lines.push(withoutPiles(lines.pop() ?? ''), line);
   }
   return lines;
 }
@@ -53,16 +53,16 @@ async function parseFile(file: string): Promise<ParsedReadable> {
 
 /** The preview with the records behind it, so that an import writes exactly what it has checked. */
 export async function reviewFile(file: string): Promise<{ preview: ReadablePreview; review: Review }> {
-  const parsed = await parseFile(file);
+  const parsedFile = await parseFile(file);
   await letOthersWork();
-  const review = reviewRecords(parsed.records, thisBuildSchema(), basename(file));
+  const review = reviewRecords(parsedFile.records, thisBuildSchema(), basename(file));
   const counts = Array.from(review.usable, ([table, { length }]) => ({
     table,
     label: labelFor(table),
     records: length,
   }));
-  const problems = [...parsed.problems, ...review.problems].sort((one, other) => one.line - other.line);
-  return { preview: { file, header: parsed.header, counts, problems, surprises: review.surprises }, review };
+  const problems = [...parsedFile.problems, ...review.problems].sort((one, other) => one.line - other.line);
+  return { preview: { file, header: parsedFile.header, counts, problems, surprises: review.surprises }, review };
 }
 
 /** What a file holds and what is wrong with it. Nothing is written. */

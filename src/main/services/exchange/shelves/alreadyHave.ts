@@ -8,19 +8,19 @@ import { listSeries } from '../../../db/queries/series/series';
 
 /** Which of the series hold the texts with these hashes. */
 export function alreadyHaveIn(hashes: string[], series: Pick<SeriesRecord, 'name' | 'dbPath'>[]): HeldTexts {
-  const wanted = hashes.filter((hash) => HEX64.test(hash)).map((hash) => hash.toLowerCase());
-  const held: HeldTexts = { byHash: {}, unread: [] };
-  if (wanted.length === 0) return held;
+  const validHashes = hashes.filter((hash) => HEX64.test(hash)).map((hash) => hash.toLowerCase());
+  const heldTexts: HeldTexts = { byHash: {}, unread: [] };
+  if (validHashes.length === 0) return heldTexts;
   for (const { name, dbPath } of series.filter((one) => existsSync(one.dbPath))) {
     try {
-      for (const hash of listHeldHashes(dbPath, wanted)) {
-        held.byHash[hash] = [...new Set([...(held.byHash[hash] ?? []), name])];
+      for (const hash of listHeldHashes(dbPath, validHashes)) {
+        heldTexts.byHash[hash] = [...new Set([...(heldTexts.byHash[hash] ?? []), name])];
       }
     } catch (failure) {
-      held.unread.push({ series: name, reason: messageOf(failure) });
+      heldTexts.unread.push({ series: name, reason: messageOf(failure) });
     }
   }
-  return held;
+  return heldTexts;
 }
 
 export const alreadyHave = (hashes: string[]): HeldTexts => alreadyHaveIn(hashes, listSeries());

@@ -30,9 +30,9 @@ async function copyFromFolder(folder: string, entry: ListedFile, write: Write): 
     throw new Refusal('The file the shelf lists is not in the folder.');
   });
   if (!isInside(shelf, source)) throw new Refusal(OUTSIDE);
-  const found = await stat(source);
-  if (!found.isFile()) throw new Refusal('The file the shelf lists is not a file.');
-  if (found.size !== entry.bytes) throw wrongSize(found.size, entry);
+  const stats = await stat(source);
+  if (!stats.isFile()) throw new Refusal('The file the shelf lists is not a file.');
+  if (stats.size !== entry.bytes) throw wrongSize(stats.size, entry);
   for await (const piece of readPieces(source)) await write(piece);
 }
 

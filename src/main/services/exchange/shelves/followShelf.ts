@@ -6,9 +6,9 @@ import { isFolder } from '../../../files/isFolder';
 
 /** An https address is not contacted before the author opens the shelf. */
 export function followShelf(input: string): FollowShelfResult {
-  const wanted = shelfAddressOf(input);
-  if ('problem' in wanted) return { ok: false, problem: wanted.problem };
-  const { kind, address } = wanted;
+  const place = shelfAddressOf(input);
+  if ('problem' in place) return { ok: false, problem: place.problem };
+  const { kind, address } = place;
   if (kind === 'folder' && !isFolder(address)) return { ok: false, problem: 'That folder is not there.' };
 
   const keyOf = (text: string): string => (kind === 'folder' ? resolve(text).toLowerCase() : text);

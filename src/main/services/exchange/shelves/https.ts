@@ -32,19 +32,19 @@ export async function getChecked(
   client: HttpsClient,
   signal: AbortSignal,
 ): Promise<{ ok: true; res: Response; url: string } | Unanswered> {
-  let current = url;
+  let currentUrl = url;
   for (let redirects = 0; redirects <= SHELF_MAX_REDIRECTS; redirects += 1) {
     const init = { headers: { 'Cache-Control': 'no-cache' }, redirect: 'manual', signal } as const;
-    const res = await client(current, init).catch(() => null);
+    const res = await client(currentUrl, init).catch(() => null);
     if (!res) return { ok: false, reason: 'offline' };
-    if (res.ok) return { ok: true, res, url: current };
+    if (res.ok) return { ok: true, res, url: currentUrl };
     await dropBody(res);
     // Hosts of files answer 403 for what they don't have.
     if ([403, 404, 410].includes(res.status)) return { ok: false, reason: 'not-found' };
     if (res.status < 300 || res.status > 399) return { ok: false, reason: 'http-error', detail: `HTTP ${res.status}` };
-    const next = redirectOf(res, current);
-    if (typeof next !== 'string') return next;
-    current = next;
+    const target = redirectOf(res, currentUrl);
+    if (typeof target !== 'string') return target;
+    currentUrl = target;
   }
   return { ok: false, reason: 'unsafe-redirect', detail: `more than ${SHELF_MAX_REDIRECTS} redirects` };
 }

@@ -11,19 +11,19 @@ export type ShelfPlace = Pick<FollowedShelf, 'kind' | 'address'>;
 async function readFolderIndex(folder: string): Promise<Buffer | Unanswered> {
   const path = join(folder, COLLECTION_INDEX_FILE);
   try {
-    const found = await stat(path);
-    if (!found.isFile()) return { ok: false, reason: 'not-a-folder' };
-    return found.size > SHELF_INDEX_MAX_BYTES ? { ok: false, reason: 'too-large' } : await readFile(path);
+    const stats = await stat(path);
+    if (!stats.isFile()) return { ok: false, reason: 'not-a-folder' };
+    return stats.size > SHELF_INDEX_MAX_BYTES ? { ok: false, reason: 'too-large' } : await readFile(path);
   } catch {
     return { ok: false, reason: 'not-a-folder' };
   }
 }
 
 async function readWebIndex(
-  stored: string,
+  address: string,
   { client = fetch, timeoutMs = 15_000 }: ShelfIo,
 ): Promise<Buffer | Unanswered> {
-  const shelf = shelfAddressOf(stored);
+  const shelf = shelfAddressOf(address);
   if ('problem' in shelf || shelf.kind !== 'https') {
     return { ok: false, reason: 'unsafe-redirect', detail: 'the address is not https' };
   }

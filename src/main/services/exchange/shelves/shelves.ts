@@ -12,19 +12,19 @@ const log = createLogger('Shelves');
 /** Its list, and which of the listed texts the author has already. */
 export async function openShelf(id: string): Promise<OpenedShelf> {
   const shelf = requireShelf(id);
-  const read = await readShelf(shelf);
-  const texts = read.ok ? read.entries.flatMap((entry) => entry.texts) : [];
-  const found = read.ok ? `${read.entries.length} collection(s), ${read.unreadable.length} unreadable` : read.reason;
-  log.info(`shelves:open ${shelf.kind} ${shelf.address} → ${found}`);
-  return { shelf, read, have: alreadyHave(texts.map(({ contentHash }) => contentHash)) };
+  const list = await readShelf(shelf);
+  const texts = list.ok ? list.entries.flatMap((entry) => entry.texts) : [];
+  const outcome = list.ok ? `${list.entries.length} collection(s), ${list.unreadable.length} unreadable` : list.reason;
+  log.info(`shelves:open ${shelf.kind} ${shelf.address} → ${outcome}`);
+  return { shelf, read: list, have: alreadyHave(texts.map(({ contentHash }) => contentHash)) };
 }
 
 /** The list is read again: size and checksum come from the shelf as it is now, never from the page. */
 export async function fetchFromShelf(id: string, file: string, tempRoot: string): Promise<ShelfFetchResult> {
   const shelf = requireShelf(id);
-  const read = await readShelf(shelf);
-  if (!read.ok) return { ok: false, problem: read.sentence };
-  const entry = read.entries.find((listed) => listed.file === file);
+  const list = await readShelf(shelf);
+  if (!list.ok) return { ok: false, problem: list.sentence };
+  const entry = list.entries.find((listed) => listed.file === file);
   if (!entry) return { ok: false, problem: 'The shelf no longer lists that collection.' };
   const fetched = await fetchShelfFile(shelf, entry, tempRoot);
   log.info(`shelves:fetch ${shelf.address} ${file} (${entry.bytes} B) → ${fetched.ok ? 'checked' : fetched.problem}`);

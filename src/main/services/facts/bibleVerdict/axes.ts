@@ -14,13 +14,15 @@ export const PER_PROVIDER_FLOOR = 0.8;
 
 /** The facts that rest on no citation, or on no reasoning. */
 export function findUnfounded({ facts, evidence }: VerdictRows) {
-  const backed = new Set(evidence.map(({ factId }) => factId));
-  const quoted = new Set(evidence.filter(({ locator }) => locator !== 'context').map(({ factId }) => factId));
+  const backedIds = new Set(evidence.map(({ factId }) => factId));
+  const quotedIds = new Set(evidence.filter(({ locator }) => locator !== 'context').map(({ factId }) => factId));
   return {
-    bare: facts.filter(({ id }) => !backed.has(id)),
-    onlyContext: facts.filter(({ id }) => backed.has(id) && !quoted.has(id)),
+    bare: facts.filter(({ id }) => !backedIds.has(id)),
+    onlyContext: facts.filter(({ id }) => backedIds.has(id) && !quotedIds.has(id)),
     inferredWithoutReasoning: facts.filter(({ origin, reasoning }) => origin === 'inferred' && reasoning === ''),
-    assertingNothing: facts.filter(({ id, origin, value }) => origin === 'authored' && value === '' && !quoted.has(id)),
+    assertingNothing: facts.filter(
+      ({ id, origin, value }) => origin === 'authored' && value === '' && !quotedIds.has(id),
+    ),
   };
 }
 

@@ -81,10 +81,11 @@ function examineClaim({ quote }: EvidenceRow, prose?: Prose): Finding[] {
 function examineExact(row: EvidenceRow, prose?: Prose, chunk?: CodePointSpan): Finding[] {
   const { quote } = row;
   if (!prose || !isSpan(row)) return ['unresolvable'];
-  const cut = sliceByCodepoint(prose.codePoints, row.charStart, row.charEnd) === quote ? 'verifiedExact' : 'mismatched';
+  const finding =
+    sliceByCodepoint(prose.codePoints, row.charStart, row.charEnd) === quote ? 'verifiedExact' : 'mismatched';
   const locate = (refuseAmbiguous: boolean) => locateQuote(prose.id, prose.content, quote, chunk, { refuseAmbiguous });
-  if (locate(true) || !locate(false)) return [cut];
-  return [cut, chunk ? 'citationsAmbiguousAnchored' : 'citationsAmbiguousUnanchored'];
+  if (locate(true) || !locate(false)) return [finding];
+  return [finding, chunk ? 'citationsAmbiguousAnchored' : 'citationsAmbiguousUnanchored'];
 }
 
 export function examineEvidence({ documents, evidence, chunkSpans }: VerdictRows): Findings {
@@ -93,13 +94,13 @@ export function examineEvidence({ documents, evidence, chunkSpans }: VerdictRows
     if (row.locator === 'context') return ['context'];
     return isCoarse(row) ? examineClaim(row, prose) : examineExact(row, prose, chunks.get(row.chunkId ?? ''));
   };
-  // One document after the other: the locator keeps the indexes of only a few.
-  const found = [...groupBy(evidence, (row) => row.documentId)].flatMap(([documentId, rows]) => {
+  // One text after the other: the locator keeps the indexes of only a few.
+  const entries = [...groupBy(evidence, (row) => row.documentId)].flatMap(([documentId, rows]) => {
     const document = documents.find(({ id }) => id === documentId);
     const prose = document && proseOf(document);
     return rows.flatMap((row) => examine(row, prose).map((finding) => ({ finding, candidateId: row.candidateId })));
   });
-  return groupBy(found, ({ finding }) => finding);
+  return groupBy(entries, ({ finding }) => finding);
 }
 
 export function fabricationOf(findings: Findings, evidence: readonly EvidenceRow[]) {
@@ -108,7 +109,7 @@ export function fabricationOf(findings: Findings, evidence: readonly EvidenceRow
     verifiedExact: count('verifiedExact'),
     citationsAmbiguous: {
       anchored: count('citationsAmbiguousAnchored'),
-      // Tested against the whole document since the chunk is gone, which overstates.
+      // Tested against the whole text since the passage is gone, which overstates.
       unanchored: count('citationsAmbiguousUnanchored'),
     },
     mismatched: count('mismatched'),

@@ -8,7 +8,7 @@ import { isCoarse, type Prose, proseOf } from './fabrication';
 
 /** What the recovery of quotes would make of every coarse row. Nothing is written. */
 
-/** A row whose words the document has and the recovery doesn't find, or the other way round. */
+/** A row whose words the text has and the recovery doesn't find, or the other way round. */
 interface RecoveryDivergence {
   claim: string;
   outcome: RecoveryOutcome['outcome'];
@@ -49,8 +49,8 @@ const shortened = (claim: string): string =>
   claim.length > SHOWN_CLAIM_LENGTH ? `${beginningOf(claim, SHOWN_CLAIM_LENGTH)}…` : claim;
 
 function findAnywhere({ id, content }: Prose, claim: string): string {
-  const whole = { charStart: 0, charEnd: content.length + 1 };
-  const { hit, outcome, matchCount } = recoverQuoteOutcome(id, content, claim, whole);
+  const wholeText = { charStart: 0, charEnd: content.length + 1 };
+  const { hit, outcome, matchCount } = recoverQuoteOutcome(id, content, claim, wholeText);
   return hit ? spanText(hit) : `document-wide ${outcome}(${matchCount})`;
 }
 

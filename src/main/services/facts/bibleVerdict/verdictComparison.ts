@@ -44,15 +44,15 @@ const hashesOf = ({ documentHashes }: BibleVerdict): string[] => distinct(docume
 function matchCorpora([a, b]: Sides): { comparable: boolean; reason?: string } {
   const [ofA, ofB] = [hashesOf(a), hashesOf(b)];
   const shared = ofA.filter((hash) => ofB.includes(hash)).length;
-  const both = `${quotedId(a)} and ${quotedId(b)}`;
+  const names = `${quotedId(a)} and ${quotedId(b)}`;
   const refuse = (reason: string) => ({ comparable: false, reason });
   if (ofA.length === 0 || ofB.length === 0) {
     return refuse(
-      `${both} cannot be matched — ${quotedId(ofA.length === 0 ? a : b)} records no source prose to compare`,
+      `${names} cannot be matched — ${quotedId(ofA.length === 0 ? a : b)} records no source prose to compare`,
     );
   }
   if (shared === 0)
-    return refuse(`${both} share no source prose — a diff would measure the corpora, not the providers`);
+    return refuse(`${names} share no source prose — a diff would measure the corpora, not the providers`);
   if (shared < ofA.length || shared < ofB.length) {
     return refuse(
       `${quotedId(a)} (${ofA.length} document(s)) and ${quotedId(b)} (${ofB.length}) share only ${shared} — a PARTIAL overlap is not the same corpus, and a diff would measure the difference between them`,
@@ -61,20 +61,20 @@ function matchCorpora([a, b]: Sides): { comparable: boolean; reason?: string } {
   if (a.documentIds.some((id) => b.documentIds.includes(id))) return { comparable: true };
   return {
     comparable: true,
-    reason: `note: ${both} share ${shared} source document(s) by content but no row id — the same prose ingested separately, which is the expected shape for a provider comparison`,
+    reason: `note: ${names} share ${shared} source document(s) by content but no row id — the same prose ingested separately, which is the expected shape for a provider comparison`,
   };
 }
 
 function whySkipped({ key, denominator, denominatorName }: Metric, sides: Sides): string | null {
-  const behind = sides.flatMap((side) => {
+  const lackingSides = sides.flatMap((side) => {
     const column = side.schemaCurrency.unmeasured[key];
     return column ? `${quotedId(side)} (no column ${column})` : [];
   });
-  if (behind.length > 0) {
-    return `${key} skipped — not measurable on ${behind.join(' and ')}; open the corpus in the app once to migrate it`;
+  if (lackingSides.length > 0) {
+    return `${key} skipped — not measurable on ${lackingSides.join(' and ')}; open the corpus in the app once to migrate it`;
   }
-  const empty = sides.filter((side) => denominator(side) === 0).map(quotedId);
-  return empty.length > 0 ? `${key} skipped — ${denominatorName} is 0 on ${empty.join(' and ')}` : null;
+  const emptySides = sides.filter((side) => denominator(side) === 0).map(quotedId);
+  return emptySides.length > 0 ? `${key} skipped — ${denominatorName} is 0 on ${emptySides.join(' and ')}` : null;
 }
 
 /** The wider of the two sides' floors; the first side's when they are equal. */
@@ -107,17 +107,17 @@ function compareMetric(scored: Metric, sides: Sides): { delta?: VerdictDelta; re
   const [a, b] = [value(sides[0]), value(sides[1])];
   const delta = b - a;
   const winner = delta > 0 === (polarity === 'higher-better') ? 'b' : 'a';
-  const plain: VerdictDelta = { axis, metric, a, b, delta, polarity, better: delta === 0 ? 'tie' : winner };
+  const verdictDelta: VerdictDelta = { axis, metric, a, b, delta, polarity, better: delta === 0 ? 'tie' : winner };
   const floor = widestFloor(scored, sides);
-  if (!floor) return { delta: plain, reason: delta === 0 ? undefined : withoutFloor(scored, sides) };
+  if (!floor) return { delta: verdictDelta, reason: delta === 0 ? undefined : withoutFloor(scored, sides) };
 
   const { relativeSpread, from, runs } = floor;
   const threshold = relativeSpread * Math.max(a, b);
   const withinNoise = delta !== 0 && Math.abs(delta) <= threshold + ROUNDING;
   const noiseFloor = { relativeSpread, threshold, from, runs, withinNoise };
-  if (!withinNoise) return { delta: { ...plain, noiseFloor } };
+  if (!withinNoise) return { delta: { ...verdictDelta, noiseFloor } };
   return {
-    delta: { ...plain, better: 'tie', noiseFloor },
+    delta: { ...verdictDelta, better: 'tie', noiseFloor },
     reason: `${key} — WINNER WITHHELD: ${a} vs ${b} (delta ${delta > 0 ? '+' : ''}${delta}) is inside the ${(100 * relativeSpread).toFixed(1)}% re-reading noise floor measured on '${from}' (readings ${runs.join(', ')}); a gap this size is what the SAME provider produces reading the SAME prose twice`,
   };
 }
@@ -128,8 +128,8 @@ const AUTHORED_TEXT_IS_UNSCORED =
 function unscoredOf([first, second]: Sides): UnscoredDifference[] {
   const [a, b] = [first.coverage.authoredTextSubjects, second.coverage.authoredTextSubjects];
   if (a === 0 && b === 0) return [];
-  const what = { axis: 'coverage', metric: 'authoredTextSubjects', companionTo: 'coverage.namedSubjects' };
-  return [{ ...what, a, b, delta: b - a, reason: AUTHORED_TEXT_IS_UNSCORED }];
+  const metric = { axis: 'coverage', metric: 'authoredTextSubjects', companionTo: 'coverage.namedSubjects' };
+  return [{ ...metric, a, b, delta: b - a, reason: AUTHORED_TEXT_IS_UNSCORED }];
 }
 
 export function diffVerdicts(...sides: Sides): VerdictDiff {
@@ -159,8 +159,8 @@ export interface VerdictDiffSet {
 
 /** Pair by pair, so that a series of other prose spoils only its own pairs. None is compared with itself. */
 export function diffVerdictSet(verdicts: readonly BibleVerdict[]): VerdictDiffSet {
-  const once = verdicts.filter(
+  const distinctVerdicts = verdicts.filter(
     (verdict, at) => at === verdicts.findIndex((each) => each.seriesId === verdict.seriesId),
   );
-  return { labels: verdicts.map(labelOf), pairs: everyPair(once).map((sides) => diffVerdicts(...sides)) };
+  return { labels: verdicts.map(labelOf), pairs: everyPair(distinctVerdicts).map((sides) => diffVerdicts(...sides)) };
 }

@@ -92,8 +92,8 @@ function whyNotMeasurable({ missingTables, readingHashes }: VerdictRows, reading
   if (providers.length > 1) {
     return `these readings span ${providers.length} providers (${providers.join(', ')}) — that is the charter's SIGNAL, not a noise floor`;
   }
-  const read = readingHashes.filter(({ runId, hash }) => hash !== '' && readings.some(({ id }) => id === runId));
-  const documents = distinct(read.map(({ hash }) => hash)).length;
+  const hashRows = readingHashes.filter(({ runId, hash }) => hash !== '' && readings.some(({ id }) => id === runId));
+  const documents = distinct(hashRows.map(({ hash }) => hash)).length;
   return documents === 1
     ? null
     : `these readings cover ${documents} distinct source document(s) — a diff between them would measure the prose`;
@@ -161,9 +161,9 @@ function splitByReading(
   }
   const unreached = namedSubjectsOf(rows.facts);
   for (const reading of readings) {
-    const named = subjectsIn(reading, isScoredSubjectKind);
-    noteReading('coverage.namedSubjects', reading.id, named.size);
-    for (const subject of named) unreached.delete(subject);
+    const subjects = subjectsIn(reading, isScoredSubjectKind);
+    noteReading('coverage.namedSubjects', reading.id, subjects.size);
+    for (const subject of subjects) unreached.delete(subject);
   }
   noteReading('coverage.namedSubjects', NO_READING, unreached.size);
 

@@ -40,26 +40,26 @@ const rowsIfThere = (table: string, where?: TableRow): TableRow[] => (tableExist
 const presentIn = (content: readonly string[]): string[] => BODY_COLUMNS.filter((column) => content.includes(column));
 
 export function censusBody(content: readonly string[]) {
-  const [rows, present] = [rowsIfThere(PROFILE_TABLE.character), presentIn(content)];
-  const rowsWithAny = rows.filter((row) => countFilled(row, present) > 0).length;
+  const [rows, presentColumns] = [rowsIfThere(PROFILE_TABLE.character), presentIn(content)];
+  const rowsWithAny = rows.filter((row) => countFilled(row, presentColumns) > 0).length;
   const columns = BODY_COLUMNS.map((column) => {
-    const absent = !present.includes(column);
+    const absent = !presentColumns.includes(column);
     return { column, filled: absent ? 0 : rows.filter((row) => filledText(row[column])).length, absent };
   });
   return { columns, rowsWithAny, rowsWithNone: rows.length - rowsWithAny };
 }
 
 export function censusBodyKind(content: readonly string[]) {
-  const present = presentIn(content);
+  const presentColumns = presentIn(content);
   const values = rowsIfThere(PROFILE_TABLE.character).flatMap((row) =>
-    present.flatMap((column) => {
+    presentColumns.flatMap((column) => {
       const text = filledText(row[column]);
       return text ? bodyValue(String(row.name || '(unnamed row)'), column, text) : [];
     }),
   );
   const columns = BODY_COLUMNS.map((column) => ({
     column,
-    absent: !present.includes(column),
+    absent: !presentColumns.includes(column),
     ...countsIn(column, values),
   }));
   return { columns, values };
@@ -101,9 +101,9 @@ export function censusBodyCandidates() {
 function compareBodies(outer: TableRow, inner: TableRow, columns: readonly string[]) {
   const compared = { differ: [] as string[], agree: [] as string[], oneSided: [] as string[] };
   for (const column of columns) {
-    const [one, other] = [filledText(outer[column]), filledText(inner[column])];
-    if (one && other) compared[one === other ? 'agree' : 'differ'].push(column);
-    else if (one || other) compared.oneSided.push(column);
+    const [outerText, innerText] = [filledText(outer[column]), filledText(inner[column])];
+    if (outerText && innerText) compared[outerText === innerText ? 'agree' : 'differ'].push(column);
+    else if (outerText || innerText) compared.oneSided.push(column);
   }
   return compared;
 }

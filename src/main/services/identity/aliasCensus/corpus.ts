@@ -22,15 +22,15 @@ export type GroupCensus = ReturnType<typeof censusGroup>;
 
 /** What the records of a group would gain, and where they would disagree, if they were one. */
 export function censusGroup(label: string, names: readonly string[], content: readonly string[]) {
-  const found = names.map((name) => (tableExists(PROFILE_TABLE.character) ? getProfileRow('character', name) : null));
-  const rows = found.filter((row) => row !== null);
+  const records = names.map((name) => (tableExists(PROFILE_TABLE.character) ? getProfileRow('character', name) : null));
+  const rows = records.filter((row) => row !== null);
   const deepest = Math.max(0, ...rows.map((row) => countFilled(row, content)));
   const combined = content.filter((column) => rows.some((row) => filledText(row[column]))).length;
   const { contested, classCounts, arrayFields } = contestsAmong(rows, content);
   return {
     label,
-    present: names.filter((_, at) => found[at]),
-    absent: names.filter((_, at) => !found[at]),
+    present: names.filter((_, at) => records[at]),
+    absent: names.filter((_, at) => !records[at]),
     deepest,
     combined,
     gain: combined - deepest,

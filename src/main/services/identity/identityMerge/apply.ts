@@ -36,9 +36,9 @@ type PlannedRun = Pick<MergePlan, 'runId'> & { groups: readonly FoldPlan[] };
 
 /** What the kept record's column gains from the losing one's; null when its own text stays. */
 function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | null {
-  const [kept, losing] = [listElements(canonicalValue), listElements(losingValue)];
-  if (!kept || !losing) return canonicalValue.trim() === '' ? losingValue : null;
-  return losing.every((element) => kept.includes(element)) ? null : listOfElements(new Set([...kept, ...losing]));
+  const [list, losing] = [listElements(canonicalValue), listElements(losingValue)];
+  if (!list || !losing) return canonicalValue.trim() === '' ? losingValue : null;
+  return losing.every((element) => list.includes(element)) ? null : listOfElements(new Set([...list, ...losing]));
 }
 
 /**
@@ -46,15 +46,15 @@ function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | 
  * itself. Where she has ruled the other record out, she has ruled out her word with it.
  */
 export function declinedFields(kind: MergeSubjectKind, losing: string, canonical: string): (field: string) => boolean {
-  const [gone, kept] = [losing, canonical].map((name) => rowOf(PROFILE_TABLE[kind], { name }));
-  if (gone?.in_canon !== 0 || kept?.in_canon !== 1) return () => false;
-  if (gone.canon_set_by === 'human') return () => true;
+  const [losingRow, keptRow] = [losing, canonical].map((name) => rowOf(PROFILE_TABLE[kind], { name }));
+  if (losingRow?.in_canon !== 0 || keptRow?.in_canon !== 1) return () => false;
+  if (losingRow.canon_set_by === 'human') return () => true;
   const vouched = rowsOf(FACTS, { subject_kind: kind, subject_ref: losing, in_canon: 1 }).filter(isHerWord);
-  const given = vouched.filter(({ field, asserted_value }) => {
-    const [said, own] = [gone, kept].map((row) => asText(row[columnOfField(String(field))]));
-    return said === asserted_value && (own === said || own?.trim() === '');
+  const takenFacts = vouched.filter(({ field, asserted_value }) => {
+    const [losingText, keptText] = [losingRow, keptRow].map((row) => asText(row[columnOfField(String(field))]));
+    return losingText === asserted_value && (keptText === losingText || keptText?.trim() === '');
   });
-  return (field) => !given.some((fact) => fact.field === field);
+  return (field) => !takenFacts.some((fact) => fact.field === field);
 }
 
 /** What a record is called beside its name. A correction made under the old name doesn't fit the new one. */
@@ -71,16 +71,16 @@ function preferHerWord({ kind, losing, canonical, payload, decidedBy, declines }
     const field = fieldOfColumn(column);
     const isOpen = canonicalValue.trim() === '';
     if (NAMING_COLUMNS.includes(column) || declines?.(field) || (isAbsorb && !isOpen)) continue;
-    const [hers, read] = [losing, canonical].map((name) => getFactRow(kind, name, field));
-    if (hers?.asserted_value !== losingValue || hers.in_canon !== 1) continue;
-    const isReadings = !read || (read.asserted_value === canonicalValue && !isHerWord(read));
-    const isBehind = isOpen ? read && isProposal(read) : isReadings && isHerWord(hers);
+    const [losingFact, keptFact] = [losing, canonical].map((name) => getFactRow(kind, name, field));
+    if (losingFact?.asserted_value !== losingValue || losingFact.in_canon !== 1) continue;
+    const isReadings = !keptFact || (keptFact.asserted_value === canonicalValue && !isHerWord(keptFact));
+    const isBehind = isOpen ? keptFact && isProposal(keptFact) : isReadings && isHerWord(losingFact);
     if (!isBehind) continue;
     updateRows(PROFILE_TABLE[kind], { name: canonical }, { [column]: losingValue });
     payload.filledColumns.push({ column, oldValue: canonicalValue, newValue: losingValue });
     const unstated = { subjectKind: kind, subjectRef: canonical, field, supersededValue: canonicalValue };
-    const { rowOps, archivedIds } = read
-      ? replaceFact(read, hers, decidedBy)
+    const { rowOps, archivedIds } = keptFact
+      ? replaceFact(keptFact, losingFact, decidedBy)
       : { rowOps: [], archivedIds: [archiveRecord({ ...unstated, supersededBy: decidedBy }).id] };
     payload.rowOps.push(...rowOps);
     payload.archivedIds = [...(payload.archivedIds ?? []), ...archivedIds];
@@ -98,8 +98,8 @@ function foldProfile(merge: Merge): void {
     const isDeclined = declines?.(fieldOfColumn(column));
     const newValue = isDeclined ? null : filledValue(differing);
     // A fact that came over whole would be written over by the next reading, since the record doesn't say the same.
-    const moved = getFactRow(kind, canonical, fieldOfColumn(column));
-    if (newValue === null && moved?.asserted_value === losingValue) archiveHerWord(moved, canonical, merge);
+    const movedFact = getFactRow(kind, canonical, fieldOfColumn(column));
+    if (newValue === null && movedFact?.asserted_value === losingValue) archiveHerWord(movedFact, canonical, merge);
     if (isDeclined) {
       payload.declinedColumns ??= [];
       payload.declinedColumns.push({ column, value: losingValue, reason: 'loser-out-of-canon' });

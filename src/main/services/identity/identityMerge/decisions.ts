@@ -17,15 +17,15 @@ export const readDecision = (entry: IdentityMergeEntry): Decision => ({
   payload: { ...emptyPayload(), ...JSON.parse(entry.payloadJson) },
 });
 
-export const isSameDecision = (one: IdentityMergeEntry, other: IdentityMergeEntry): boolean =>
-  one.runId === other.runId && one.subjectKind === other.subjectKind && one.losingRef === other.losingRef;
+export const isSameDecision = (a: IdentityMergeEntry, b: IdentityMergeEntry): boolean =>
+  a.runId === b.runId && a.subjectKind === b.subjectKind && a.losingRef === b.losingRef;
 
 /** Works a thing out once for a decision: the list of decisions holds each against every other. */
 export function perDecision<Value extends object>(compute: (decision: Decision) => Value) {
-  const known = new WeakMap<Decision, Value>();
+  const values = new WeakMap<Decision, Value>();
   return (decision: Decision): Value => {
-    const value = known.get(decision) ?? compute(decision);
-    known.set(decision, value);
+    const value = values.get(decision) ?? compute(decision);
+    values.set(decision, value);
     return value;
   };
 }

@@ -29,58 +29,58 @@ function revertField({ table, keyAfter: { name }, column, oldValue, newValue }: 
 }
 
 /** Gives an entry of a list its old form. One that had become the same as another stands beside that one again. */
-const replaced = <Entry>(entries: Entry[], isMeant: (entry: Entry) => boolean, before: Entry, isTwin: boolean) =>
-  entries.flatMap((entry) => (isMeant(entry) ? (isTwin ? [entry, before] : [before]) : [entry]));
+const revertEntry = <Entry>(entries: Entry[], isMeant: (entry: Entry) => boolean, oldEntry: Entry, isTwin: boolean) =>
+  entries.flatMap((entry) => (isMeant(entry) ? (isTwin ? [entry, oldEntry] : [oldEntry]) : [entry]));
 
 interface ChangedRow {
   table: string;
-  before: TableRow;
-  after: TableRow;
+  rowBefore: TableRow;
+  rowAfter: TableRow;
   isTwin: boolean;
 }
 
-function revertTie({ table, before, after, isTwin }: ChangedRow): void {
-  if (table !== TIES.table || hasRow(table, after)) return;
+function revertTie({ table, rowBefore, rowAfter, isTwin }: ChangedRow): void {
+  if (table !== TIES.table || hasRow(table, rowAfter)) return;
   for (const end of TIES.ends) {
-    rewriteNote('character', after[end], (snapshot) => {
+    rewriteNote('character', rowAfter[end], (snapshot) => {
       const ties = (snapshot.relationships ?? []) as CharacterTie[];
       const isMeant = ({ from, to, type }: CharacterTie) =>
-        from === after.from_ref && to === after.to_ref && type === after.rel_type;
-      const { from_ref, to_ref, rel_type, ...details } = before;
-      const said = Object.entries(details).filter(([, value]) => typeof value === 'string' && value !== '');
-      const own = isTwin
-        ? Object.fromEntries(said.map(([column, value]) => [fieldOfColumn(column), value]))
+        from === rowAfter.from_ref && to === rowAfter.to_ref && type === rowAfter.rel_type;
+      const { from_ref, to_ref, rel_type, ...details } = rowBefore;
+      const filledDetails = Object.entries(details).filter(([, value]) => typeof value === 'string' && value !== '');
+      const tieFields = isTwin
+        ? Object.fromEntries(filledDetails.map(([column, value]) => [fieldOfColumn(column), value]))
         : ties.find(isMeant);
-      const tie = { ...own, from: String(from_ref), to: String(to_ref), type: String(rel_type) };
-      return { ...snapshot, relationships: replaced(ties, isMeant, tie, isTwin) };
+      const tie = { ...tieFields, from: String(from_ref), to: String(to_ref), type: String(rel_type) };
+      return { ...snapshot, relationships: revertEntry(ties, isMeant, tie, isTwin) };
     });
   }
 }
 
 const PARTICIPANT_ROLES = ['', ' (present)', ' (mentioned)'];
 
-function revertParticipant({ table, before, after, isTwin }: ChangedRow): void {
-  if (table !== 'event_participants' || hasRow('story_events', { id: after.event_id ?? null })) return;
-  const [was, is] = [before, after].map(({ entity_kind, entity_ref }) => `${entity_kind}:${entity_ref}`);
-  rewriteNote('event', after.event_id, (snapshot) => {
+function revertParticipant({ table, rowBefore, rowAfter, isTwin }: ChangedRow): void {
+  if (table !== 'event_participants' || hasRow('story_events', { id: rowAfter.event_id ?? null })) return;
+  const [oldName, newName] = [rowBefore, rowAfter].map(({ entity_kind, entity_ref }) => `${entity_kind}:${entity_ref}`);
+  rewriteNote('event', rowAfter.event_id, (snapshot) => {
     let participants = (snapshot.participants ?? []) as string[];
     for (const role of PARTICIPANT_ROLES) {
-      participants = replaced(participants, (text) => text === is + role, was + role, isTwin);
+      participants = revertEntry(participants, (text) => text === newName + role, oldName + role, isTwin);
     }
     return { ...snapshot, participants };
   });
 }
 
 export function revertDeletedNotes({ payload: { rowOps, deletedRows } }: Decision): void {
-  const changed: ChangedRow[] = [
+  const changedRows: ChangedRow[] = [
     ...deletedRows.flatMap(({ table, row, duplicateOf }) =>
-      duplicateOf ? [{ table, before: row, after: duplicateOf, isTwin: true }] : [],
+      duplicateOf ? [{ table, rowBefore: row, rowAfter: duplicateOf, isTwin: true }] : [],
     ),
     ...rowOps.toReversed().map(({ table, keyBefore, keyAfter }) => {
-      return { table, before: keyBefore, after: keyAfter, isTwin: false };
+      return { table, rowBefore: keyBefore, rowAfter: keyAfter, isTwin: false };
     }),
   ];
-  for (const row of changed) {
+  for (const row of changedRows) {
     revertTie(row);
     revertParticipant(row);
   }

@@ -55,10 +55,10 @@ function foldFact({ id: losingId, asserted_value = null }: TableRow, winningFact
   if (!hasRow(FACTS, { id: winningFactId, asserted_value })) merge.payload.rowOps.push(...citeNoLonger(movedEvidence));
   dropCitedTwice(movedEvidence, winningFactId);
   updateRows(EVIDENCE, { fact_id: id }, { fact_id: winningFactId });
-  const left = countRowsOf(EVIDENCE, { fact_id: id });
-  if (left > 0) {
+  const citationsLeft = countRowsOf(EVIDENCE, { fact_id: id });
+  if (citationsLeft > 0) {
     throw new Error(
-      `refusing to delete fact ${id}: ${left} citations still point at it — deleting it now would CASCADE them away (the 19-08 trap)`,
+      `refusing to delete fact ${id}: ${citationsLeft} citations still point at it — deleting it now would CASCADE them away (the 19-08 trap)`,
     );
   }
   moveDisclosures(id, winningFactId, merge);
@@ -77,8 +77,8 @@ function dropFact(id: string, merge: Merge): Outcome {
 /** Whether the fact would tie the kept name to itself, or put it inside itself. */
 function isSelfReferring({ shape }: MergeSite, { cell }: SiteRow, merge: Merge): boolean {
   if (JOINED_SHAPES[shape as JoinedShape]?.names !== 2) return false;
-  const [one, other] = rewriteParts(shape as JoinedShape, cell, merge, readingPicker(merge)) ?? [];
-  return one === other;
+  const [nameA, nameB] = rewriteParts(shape as JoinedShape, cell, merge, readingPicker(merge)) ?? [];
+  return nameA === nameB;
 }
 
 /** The kept record says something else: what the author typed or confirmed of the other one goes to the archive. */

@@ -31,8 +31,8 @@ function rowsHeldBy({
   subjectKind,
   payload: { profileRow, seededCanonical, deletedRows, replacedFacts = [] },
 }: Decision): DeletedRowRecord[] {
-  const held = [...deletedRows, ...replacedFacts.map(({ row }) => ({ table: FACTS, row }))];
-  return profileRow && !seededCanonical ? [{ table: PROFILE_TABLE[subjectKind], row: profileRow }, ...held] : held;
+  const rows = [...deletedRows, ...replacedFacts.map(({ row }) => ({ table: FACTS, row }))];
+  return profileRow && !seededCanonical ? [{ table: PROFILE_TABLE[subjectKind], row: profileRow }, ...rows] : rows;
 }
 
 const placeOf = (table: string, key: TableRow): string => `${table} ${JSON.stringify(Object.entries(key).sort())}`;
@@ -59,11 +59,11 @@ function pairMadeBy({ subjectKind, payload }: Decision): string | null {
 
 /** A test of whether a later decision built on the rows that this one wrote, removed one, or took the place of one. */
 function sharedRowTest(target: Decision): (later: Decision) => boolean {
-  const written = opsByPlaceAfter(target);
+  const opsByPlace = opsByPlaceAfter(target);
   const pair = pairMadeBy(target);
-  const isOwnPlace = (place: string) => written.has(place) || place === pair;
+  const isOwnPlace = (place: string) => opsByPlace.has(place) || place === pair;
   const opsByTable = groupBy(target.payload.rowOps, ({ table }) => table);
-  const vacated = new Set(keyChangesOf(target).map(({ from }) => from));
+  const vacatedPlaces = new Set(keyChangesOf(target).map(({ from }) => from));
   // One that says something else by now would stay behind, as the author's own word.
   const factsBrought = new Set(target.payload.factOps.map(({ losingFactId: id }) => placeOf(FACTS, { id })));
   const isWritten = ({ table, row, duplicateOf }: DeletedRowRecord) =>
@@ -71,13 +71,13 @@ function sharedRowTest(target: Decision): (later: Decision) => boolean {
     opsByTable.get(table)?.some((op) => Object.entries(op.keyAfter).every(([key, value]) => row[key] === value));
   return (later) => {
     if (rowsHeldBy(later).some(isWritten)) return true;
-    if (keyChangesOf(later).some(({ from, to }) => written.has(from) || vacated.has(to))) return true;
+    if (keyChangesOf(later).some(({ from, to }) => opsByPlace.has(from) || vacatedPlaces.has(to))) return true;
     // In a list the names of two subjects come apart again one by one; two that became the same don't.
     const canInterfere = (op: RowOp) => !isNameList(op) || later.canonicalRef === target.canonicalRef;
     for (const [place, ops] of opsByPlaceBefore(later)) {
       if (factsBrought.has(place)) return true;
-      const earlier = written.get(place);
-      if (earlier && ops.some((op) => earlier.some(({ column }) => column === op.column) && canInterfere(op)))
+      const ownOps = opsByPlace.get(place);
+      if (ownOps && ops.some((op) => ownOps.some(({ column }) => column === op.column) && canInterfere(op)))
         return true;
     }
     return false;
@@ -114,9 +114,9 @@ function isNamedIn(
 
 /** The elements that a list gained or lost; null when the column holds a text. */
 function changedElements({ oldValue, newValue }: FilledColumn): string[] | null {
-  const [before, after] = [oldValue, newValue].map((value) => listElements(value.trim() || '[]'));
-  if (!before || !after) return null;
-  return [...before, ...after].filter((element) => before.includes(element) !== after.includes(element));
+  const [oldList, newList] = [oldValue, newValue].map((value) => listElements(value.trim() || '[]'));
+  if (!oldList || !newList) return null;
+  return [...oldList, ...newList].filter((element) => oldList.includes(element) !== newList.includes(element));
 }
 
 /** Whether two decisions wrote the same text of one record, or the same element of one of its lists. */
@@ -146,8 +146,8 @@ function rewritesRecordOf(
 
 /** Whether a later merge folded away a fact on which a row hangs that this undo puts back. */
 function removesFactOf({ payload: { deletedRows } }: Decision, later: Decision): boolean {
-  const needed = new Set(deletedRows.map(({ row }) => row.fact_id));
-  return later.payload.factOps.some((op) => deletesFact(op) && needed.has(op.losingFactId));
+  const factIds = new Set(deletedRows.map(({ row }) => row.fact_id));
+  return later.payload.factOps.some((op) => deletesFact(op) && factIds.has(op.losingFactId));
 }
 
 const movedFactIds = perDecision(
@@ -155,8 +155,8 @@ const movedFactIds = perDecision(
 );
 
 /** The first of the other's facts that was folded into one which the target had brought along. */
-export const foldedIntoMovedFact = (target: Decision, other: Decision) =>
-  other.payload.factOps.find(({ winningFactId }) => winningFactId && movedFactIds(target).has(winningFactId));
+export const foldedIntoMovedFact = (target: Decision, decision: Decision) =>
+  decision.payload.factOps.find(({ winningFactId }) => winningFactId && movedFactIds(target).has(winningFactId));
 
 /** The names that have to be where the decision left them. */
 function namesNeededBy({ verdict, losingRef, canonicalRef, payload }: Decision): string[] {

@@ -54,8 +54,8 @@ export function keepRulings(losing: TableRow, id: string): RowOp[] {
     ...(isCanon && { in_canon }),
     ...(isConfirmed && columnsOf(losing, 'ratified', 'ratified_by', 'ratified_at')),
   };
-  const said = columnsOf(fact, 'id', 'asserted_value', 'origin', 'ratified', 'ratified_by', 'ratified_at', 'in_canon');
-  return [rewriteWhole(FACTS, said, changes)];
+  const key = columnsOf(fact, 'id', 'asserted_value', 'origin', 'ratified', 'ratified_by', 'ratified_at', 'in_canon');
+  return [rewriteWhole(FACTS, key, changes)];
 }
 
 /** What a record out of canon claims is no more canon under another name. */
@@ -64,14 +64,14 @@ export const keepOutOfCanon = (fact: TableRow): RowOp[] =>
 
 /** Passages come to stand behind a value that they don't state. What waits for a person goes on waiting. */
 export function citeNoLonger(passages: readonly TableRow[]): RowOp[] {
-  const cited = passages.filter(({ locator }) => isCitation(locator as EvidenceLocator));
+  const citations = passages.filter(({ locator }) => isCitation(locator as EvidenceLocator));
   updateCells(
     EVIDENCE,
     'id',
     'locator',
-    cited.map(({ id }) => [id, 'context']),
+    citations.map(({ id }) => [id, 'context']),
   );
-  return cited.map((passage) => rewritten(EVIDENCE, columnsOf(passage, 'id', 'locator'), { locator: 'context' }));
+  return citations.map((passage) => rewritten(EVIDENCE, columnsOf(passage, 'id', 'locator'), { locator: 'context' }));
 }
 
 /** Whether the author has typed the value, confirmed it or put it into canon. */
@@ -96,28 +96,28 @@ export function replaceValue(subject: TableRow, filled: FilledColumn, decidedBy:
   const archivedIds = valuesOf(FACTS, 'id', stated).flatMap((id) =>
     archiveValue(String(id), String(subject.subject_ref), decidedBy),
   );
-  const restated = restateFact(subject, filled);
-  const quoted = restated.flatMap(({ keyAfter: { id = null } }) => rowsOf(EVIDENCE, { fact_id: id }));
-  return { rowOps: [...restated, ...citeNoLonger(quoted)], archivedIds };
+  const ops = restateFact(subject, filled);
+  const quotations = ops.flatMap(({ keyAfter: { id = null } }) => rowsOf(EVIDENCE, { fact_id: id }));
+  return { rowOps: [...ops, ...citeNoLonger(quotations)], archivedIds };
 }
 
 const CLAIM = ['asserted_value', 'origin', 'confidence', 'reasoning'];
 const RULINGS = ['ratified', 'ratified_by', 'ratified_at', 'in_canon', 'canon_set_by', 'canon_set_at'];
 
 /** Has a fact say what another says, with all that the author has ruled on it. */
-export function replaceFact(replaced: TableRow, by: TableRow, decidedBy: DecidedBy): Replaced {
-  const id = String(replaced.id);
-  const archivedIds = archiveValue(id, String(replaced.subject_ref), decidedBy);
-  const [before, after] = [replaced, by].map((fact) => columnsOf(fact, ...CLAIM, ...RULINGS));
-  const rewritten = rewriteWhole(FACTS, { id, ...before }, { ...after });
+export function replaceFact(target: TableRow, source: TableRow, decidedBy: DecidedBy): Replaced {
+  const id = String(target.id);
+  const archivedIds = archiveValue(id, String(target.subject_ref), decidedBy);
+  const [valuesBefore, valuesAfter] = [target, source].map((fact) => columnsOf(fact, ...CLAIM, ...RULINGS));
+  const rewritten = rewriteWhole(FACTS, { id, ...valuesBefore }, { ...valuesAfter });
   return { rowOps: [rewritten, ...citeNoLonger(rowsOf(EVIDENCE, { fact_id: id }))], archivedIds };
 }
 
 /** Puts the kept name into the facts of the records that have it in a field now, such as a prop's owner. */
 export function restateNamingFacts({ payload }: Merge): void {
-  const restated = payload.rowOps.flatMap((op) => {
+  const rowOps = payload.rowOps.flatMap((op) => {
     const subject_kind = KIND_OF_NAMING_TABLE[op.table];
     return subject_kind ? restateFact({ subject_kind, subject_ref: op.keyAfter.name ?? null }, op) : [];
   });
-  payload.rowOps.push(...restated);
+  payload.rowOps.push(...rowOps);
 }

@@ -45,25 +45,25 @@ function rewriteCells(
 /** Gives the rows of a site the kept name, and drops those that it has already. Says how many it rewrote. */
 export function applySite(site: MergeSite, merge: Merge): number | null {
   const { table, column, shape } = site;
-  const found = findSiteRows(site, merge);
-  if (!found) return null;
-  const keyColumns = Object.keys(found[0]?.key ?? {});
-  if (keyColumns[0] && !keyColumns.includes(column)) return rewriteCells(site, keyColumns[0], found, merge);
+  const siteRows = findSiteRows(site, merge);
+  if (!siteRows) return null;
+  const keyColumns = Object.keys(siteRows[0]?.key ?? {});
+  if (keyColumns[0] && !keyColumns.includes(column)) return rewriteCells(site, keyColumns[0], siteRows, merge);
   const { result } = merge;
-  const before = result.rowsRewritten;
+  const countBefore = result.rowsRewritten;
   // A node has a row for each layout; they share their key and move together.
-  const rows = shape === 'prefixed' ? new Map(found.map((row) => [row.cell, row])).values() : found;
+  const rows = shape === 'prefixed' ? new Map(siteRows.map((row) => [row.cell, row])).values() : siteRows;
   for (const row of rows) {
-    const after = keyAfter(site, row);
+    const newKey = keyAfter(site, row);
     if (collides(site, row)) {
-      dropRows(merge, table, row.key, { duplicateOf: after });
+      dropRows(merge, table, row.key, { duplicateOf: newKey });
       if (shape === 'pipe-segments') result.rowsRewritten += 1;
     } else {
       const { key: keyBefore, cell: oldValue, rewritten: newValue } = row;
-      rewriteRow(merge, { table, keyBefore, keyAfter: after, column, oldValue, newValue });
+      rewriteRow(merge, { table, keyBefore, keyAfter: newKey, column, oldValue, newValue });
     }
   }
-  return result.rowsRewritten - before;
+  return result.rowsRewritten - countBefore;
 }
 
 /** The same for ties, containments and links, where a row that would join the kept name to itself goes too. */

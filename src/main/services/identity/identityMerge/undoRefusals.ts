@@ -14,18 +14,18 @@ const moves = ({ losingRef, canonicalRef }: Decision): boolean => losingRef !== 
 /** The decision of the same run that took over the name which this one gave, or gave the one which it took. */
 const findOtherHalf = (ledger: readonly Decision[], target: Decision): Decision | undefined =>
   ledger.find(
-    (other) =>
-      other.runId === target.runId &&
-      !isSameDecision(other, target) &&
-      (other.losingRef === target.canonicalRef || other.canonicalRef === target.losingRef) &&
-      moves(other) &&
+    (decision) =>
+      decision.runId === target.runId &&
+      !isSameDecision(decision, target) &&
+      (decision.losingRef === target.canonicalRef || decision.canonicalRef === target.losingRef) &&
+      moves(decision) &&
       moves(target),
   );
 
 /** Why a decision can't be undone without the rest of its run; null when it can. */
 function findEntanglement(ledger: readonly Decision[], target: Decision): string | null {
   const { runId, losingRef: losing, canonicalRef: canonical } = target;
-  const others = ledger.filter((other) => other.runId === runId && !isSameDecision(other, target));
+  const otherDecisions = ledger.filter((other) => other.runId === runId && !isSameDecision(other, target));
   const wayOut = `roll back the whole run instead (run ${runId}).`;
 
   const half = findOtherHalf(ledger, target);
@@ -33,10 +33,10 @@ function findEntanglement(ledger: readonly Decision[], target: Decision): string
     const shared = half.losingRef === canonical ? canonical : losing;
     return `"${half.losingRef}" and "${losing}" are two halves of ONE act in this run — the name "${shared}" is both folded into and folded out of. Undoing one alone would leave the other pointing at a name nobody holds — ${wayOut}`;
   }
-  for (const other of others) {
-    const op = other.createdAt >= target.createdAt && foldedIntoMovedFact(target, other);
+  for (const decision of otherDecisions) {
+    const op = decision.createdAt >= target.createdAt && foldedIntoMovedFact(target, decision);
     if (!op) continue;
-    return `"${other.losingRef}" later merged its ${op.field} citations into a fact that "${losing}" had renamed. Undoing "${losing}" alone would carry those citations back to the wrong name — ${wayOut}`;
+    return `"${decision.losingRef}" later merged its ${op.field} citations into a fact that "${losing}" had renamed. Undoing "${losing}" alone would carry those citations back to the wrong name — ${wayOut}`;
   }
   return null;
 }
@@ -66,8 +66,8 @@ export function survivorGoneRefusal(decision: Decision): Error | null {
   if (verdict !== 'merge' || !payload.profileRow) return null;
   // A merge may end with a rename, and what it had merged before that needs the record as well.
   const isRename = payload.seededCanonical && !listLedgerEntries(runId).some((one) => one.canonicalRef === losingRef);
-  const moved = payload.rowOps.find(({ table }) => table === 'record_saves');
-  const [filedUnder = name] = moved ? valuesOf('record_saves', 'subject_ref', moved.keyAfter) : [];
+  const rowOp = payload.rowOps.find(({ table }) => table === 'record_saves');
+  const [filedUnder = name] = rowOp ? valuesOf('record_saves', 'subject_ref', rowOp.keyAfter) : [];
   const isReplaced = filedUnder !== name;
   if (isReplaced && hasRow(PROFILE_TABLE[kind], { name: filedUnder })) {
     const way = isRename ? 'renamed to' : 'merged into';
@@ -103,22 +103,22 @@ function assertKnownVerdict(decision: Decision): void {
 }
 
 function builtOnRefusal(decision: Decision, laterDecisions: readonly Decision[]): Error | null {
-  const later = findLaterDependant(decision, laterDecisions);
-  if (!later) return null;
-  const first = `the later decision on "${later.losingRef}" (run ${later.runId})`;
-  return cannotRollBack(decision, `would put back what ${first} has changed since. Undo that one first.`);
+  const laterDecision = findLaterDependant(decision, laterDecisions);
+  if (!laterDecision) return null;
+  const description = `the later decision on "${laterDecision.losingRef}" (run ${laterDecision.runId})`;
+  return cannotRollBack(decision, `would put back what ${description} has changed since. Undo that one first.`);
 }
 
 /** Refuses when a decision that is to stay builds on one of these. */
 function assertNothingBuildsOn(selection: Decision[]): void {
   const [oldest] = selection;
   if (!oldest) return;
-  const staying: Decision[] = [];
+  const stayingDecisions: Decision[] = [];
   for (const entry of [oldest, ...listLedgerEntriesAfter(oldest)].reverse()) {
     const selected = selection.find((decision) => isSameDecision(decision, entry));
-    const refusal = selected && builtOnRefusal(selected, staying);
+    const refusal = selected && builtOnRefusal(selected, stayingDecisions);
     if (refusal) throw refusal;
-    if (!selected) staying.unshift(readDecision(entry));
+    if (!selected) stayingDecisions.unshift(readDecision(entry));
   }
 }
 
@@ -135,8 +135,8 @@ export function selectUndoable(runId?: string | null, losingRef?: string | null)
 function runRefusal(ledger: readonly Decision[], runId: string): Error | null {
   const run = ledger.filter((decision) => decision.runId === runId);
   for (const decision of run.toReversed()) {
-    const later = ledger.slice(ledger.indexOf(decision) + 1).filter((other) => other.runId !== runId);
-    const refusal = builtOnRefusal(decision, later);
+    const laterDecisions = ledger.slice(ledger.indexOf(decision) + 1).filter((other) => other.runId !== runId);
+    const refusal = builtOnRefusal(decision, laterDecisions);
     if (refusal) return refusal;
   }
   const newest = run.at(-1);
@@ -152,7 +152,7 @@ export function undoStateOf(
   if (target.decidedBy === 'human' && findOtherHalf(ledger, target)) {
     return { undoBlocked: runRefusal(ledger, target.runId)?.message ?? null, undoneWithRun: true };
   }
-  const later = ledger.slice(ledger.indexOf(target) + 1);
-  const refusal = () => builtOnRefusal(target, later) ?? recordRefusal(target);
+  const laterDecisions = ledger.slice(ledger.indexOf(target) + 1);
+  const refusal = () => builtOnRefusal(target, laterDecisions) ?? recordRefusal(target);
   return { undoBlocked: findEntanglement(ledger, target) ?? refusal()?.message ?? null, undoneWithRun: false };
 }

@@ -91,28 +91,28 @@ export function buildExtraction(
   return isNonsense ? emptyExtraction(id) : { id, items, confidence: 'low' };
 }
 
-/** Of an answer that broke off within its list, what was finished counts, but the chunk has yet to be read whole. */
+/** Of an answer that broke off within its list, what was finished counts, but the passage has yet to be read whole. */
 export function brokenExtraction(id: string, finished: readonly unknown[], limitName?: string): ChunkExtraction {
   // A model that goes round in circles says the same a hundred times.
-  const items = [...new Map(finished.map((finding) => [JSON.stringify(finding), finding])).values()];
-  const kept = buildExtraction(id, { items }, true, limitName);
-  return { ...(kept.items.length > 0 ? kept : emptyExtraction(id)), brokeOff: true };
+  const items = [...new Map(finished.map((item) => [JSON.stringify(item), item])).values()];
+  const extraction = buildExtraction(id, { items }, true, limitName);
+  return { ...(extraction.items.length > 0 ? extraction : emptyExtraction(id)), brokeOff: true };
 }
 
 /**
  * Claude's answer arrives as an object even if it broke off. Where nothing follows its list, that is where it did, and a last
- * finding that doesn't reach its rationale is half of one. Null where the list is whole.
+ * candidate that doesn't reach its rationale is half of one. Null where the list is whole.
  */
 function finishedByClaude(answer: unknown): unknown[] | null {
   const { items } = asRecord(answer);
   if (items !== undefined && Object.keys(asRecord(answer)).at(-1) !== 'items') return null;
-  const findings = asList(items);
-  return 'rationale' in asRecord(findings.at(-1)) ? findings : findings.slice(0, -1);
+  const entries = asList(items);
+  return 'rationale' in asRecord(entries.at(-1)) ? entries : entries.slice(0, -1);
 }
 
 /** Of a request that failed alone, a service says a word or two. What ended a whole batch has its sentence already. */
-const failureOf = (service: string, said: string | undefined): string | undefined =>
-  !said || /[.!?]$/.test(said) ? said : `${service} could not answer this (${said}). Try again later.`;
+const failureOf = (service: string, words: string | undefined): string | undefined =>
+  !words || /[.!?]$/.test(words) ? words : `${service} could not answer this (${words}). Try again later.`;
 
 export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): ChunkExtraction {
   if (result.type === 'errored') {

@@ -15,26 +15,26 @@ abstract class BatchExtractor extends ChunkExtractor {
   protected async runBatch<Row>(
     { model, asks, progress }: ExtractionPass,
     send: (job: BatchJob<Row>) => Promise<Row[]>,
-    read: (row: Row) => ChunkExtraction,
+    readRow: (row: Row) => ChunkExtraction,
   ): Promise<ChunkExtraction[]> {
     progress.onModel?.(model);
     const extractions = new Map<Row, ChunkExtraction>();
     const rows = await send({
       label: 'extraction',
       model,
-      asks: asks,
+      asks,
       progress,
       narration: { subject: 'batch', noun: 'request', submitted: 'extraction-submitted', polling: 'polling' },
       onRows(ended) {
         for (const row of ended) {
-          const extraction = read(row);
+          const extraction = readRow(row);
           extractions.set(row, extraction);
           // Another batch or the second pass may yet fail.
           if (!extraction.failed) progress.onChunkExtracted?.(extraction);
         }
       },
     });
-    return rows.map((row) => extractions.get(row) ?? read(row));
+    return rows.map((row) => extractions.get(row) ?? readRow(row));
   }
 
   protected reportSkippedEscalation(model: string, progress: LaneProgress): void {

@@ -21,7 +21,7 @@ interface ProbedPass extends ExtractionPass, LocalEngineOptions {
 const withBudget = (asks: readonly KeyedAsk[], maxTokens: number): KeyedAsk[] =>
   asks.map((ask) => ({ ...ask, maxTokens }));
 
-/** Every chunk is given the room of a full one, as the run door reckons it. */
+/** Every passage is given the room of a full one, as the run door reckons it. */
 const demand = (ask: KeyedAsk): ContextDemand => ({ ...demandOf(ask), inputChars: FULL_CHUNK_CHARS });
 
 async function readChunks(
@@ -33,7 +33,7 @@ async function readChunks(
   const truncated: KeyedAsk[] = [];
   const heard = new Set<string>();
   const answered = new Set<string>();
-  const read = await runLocalPass({
+  const result = await runLocalPass({
     ...pass,
     stage: STAGE,
     label,
@@ -49,7 +49,7 @@ async function readChunks(
     readFinished: (entries, { key }) => brokenExtraction(key, entries),
     onResult: (extraction) => pass.progress.onChunkExtracted?.(extraction),
   });
-  return { ...read, outputTokens, truncated, heard, answered };
+  return { ...result, outputTokens, truncated, heard, answered };
 }
 
 /** An answer that was cut off wants more room, not a stronger model. It is asked for once more, and never a third time. */
@@ -74,10 +74,10 @@ async function reAsk(pass: ProbedPass, truncated: readonly KeyedAsk[]): Promise<
     progress,
     `re-asking ${counted(asks.length, 'truncated chunk')} on ${model} — ${n(numCtx)}-token window, ${n(budget)}-token budget`,
   );
-  const again = await readChunks({ ...pass, asks }, 're-ask');
-  reportUsage(progress, model, again.usage);
-  reportReAsk(progress, again, budget);
-  return again.results;
+  const secondReading = await readChunks({ ...pass, asks }, 're-ask');
+  reportUsage(progress, model, secondReading.usage);
+  reportReAsk(progress, secondReading, budget);
+  return secondReading.results;
 }
 
 export class OllamaBatchExtractor extends ChunkExtractor {
@@ -94,38 +94,38 @@ export class OllamaBatchExtractor extends ChunkExtractor {
     return this.runTiers ?? modelTiers('ollama');
   }
 
-  protected async runPass(given: ExtractionPass): Promise<ChunkExtraction[]> {
-    const { model, progress } = given;
+  protected async runPass(extractionPass: ExtractionPass): Promise<ChunkExtraction[]> {
+    const { model, progress } = extractionPass;
     progress.onModel?.(model);
     throwIfCancelled(progress.signal, 'extraction cancelled before the first request');
     const probe = await probeModelContext(model, { host: this.opts.host, signal: progress.signal });
     const budget = ollamaOutputBudget(MAX_TOKENS);
-    const asks = withBudget(given.asks, budget);
-    const pass = { ...given, ...this.opts, asks, probe };
+    const asks = withBudget(extractionPass.asks, budget);
+    const pass = { ...extractionPass, ...this.opts, asks, probe };
 
-    const first = await readChunks(pass, 'extraction', ({ numCtx, floor }) =>
+    const firstReading = await readChunks(pass, 'extraction', ({ numCtx, floor }) =>
       reportStep(
         progress,
         `reading ${counted(asks.length, 'chunk')} on ${model} — ${n(numCtx)}-token window (needs ${n(floor)})`,
       ),
     );
-    const answered = new Map(first.results.map((extraction) => [extraction.id, extraction]));
-    for (const second of await reAsk(pass, first.truncated)) {
-      answered.set(second.id, betterOf(second, answered.get(second.id)));
+    const extractions = new Map(firstReading.results.map((extraction) => [extraction.id, extraction]));
+    for (const second of await reAsk(pass, firstReading.truncated)) {
+      extractions.set(second.id, betterOf(second, extractions.get(second.id)));
     }
-    const stillFailed = first.failures.filter(({ id }) => !answered.has(id));
-    reportReading(pass, first, { budget, stillFailed });
-    reportUsage(progress, model, first.usage);
+    const stillFailed = firstReading.failures.filter(({ id }) => !extractions.has(id));
+    reportReading(pass, firstReading, { budget, stillFailed });
+    reportUsage(progress, model, firstReading.usage);
     const reasons = new Map(stillFailed.map(({ id, reason }) => [id, reason]));
-    const cut = new Set(first.truncated.map(({ key }) => key));
+    const cutKeys = new Set(firstReading.truncated.map(({ key }) => key));
     function failed(key: string): ChunkExtraction {
       // What the model wrote instead of an answer is for the log.
-      if (first.answered.has(key)) {
-        return { ...emptyExtraction(key), failed: true, ...(cut.has(key) && { brokeOff: true }) };
+      if (firstReading.answered.has(key)) {
+        return { ...emptyExtraction(key), failed: true, ...(cutKeys.has(key) && { brokeOff: true }) };
       }
-      return (first.heard.has(key) ? failedExtraction : unheardExtraction)(key, reasons.get(key));
+      return (firstReading.heard.has(key) ? failedExtraction : unheardExtraction)(key, reasons.get(key));
     }
-    return asks.map(({ key }) => answered.get(key) ?? failed(key));
+    return asks.map(({ key }) => extractions.get(key) ?? failed(key));
   }
 
   protected reportSkippedEscalation(model: string, progress: LaneProgress): void {

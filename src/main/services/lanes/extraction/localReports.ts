@@ -13,7 +13,7 @@ import type { ExtractionPass } from './passes';
 
 export const STAGE = 'extraction-local';
 
-/** One walk of a local model over some chunks. */
+/** One walk of a local model over some passages. */
 export interface LocalReading extends SequentialResult<ChunkExtraction> {
   /** Of each answer. */
   outputTokens: number[];
@@ -36,12 +36,12 @@ export function reportReAsk(
   { results, failures, truncated }: LocalReading,
   budget: number,
 ): void {
-  const asked = results.length + failures.length;
+  const askCount = results.length + failures.length;
   log(
-    `re-asked ${asked} truncated chunk(s) at ${budget} tokens: ${results.length} recovered, ${failures.length} still without an answer, ${truncated.length} truncated AGAIN (not retried a third time)`,
+    `re-asked ${askCount} truncated chunk(s) at ${budget} tokens: ${results.length} recovered, ${failures.length} still without an answer, ${truncated.length} truncated AGAIN (not retried a third time)`,
     failures.length > 0,
   );
-  reportStep(progress, `re-ask: ${results.length}/${asked} recovered, ${truncated.length} truncated again`);
+  reportStep(progress, `re-ask: ${results.length}/${askCount} recovered, ${truncated.length} truncated again`);
 }
 
 function distributionOf(counts: number[]): string {
@@ -52,13 +52,13 @@ function distributionOf(counts: number[]): string {
 
 /** Running out of room and being unsure are two figures: the one wants a larger budget, the other a stronger model. */
 function describeOutput({ results, outputTokens, truncated }: LocalReading, budget: number): string {
-  const cut = new Set(truncated.map(({ key }) => key));
-  const unsure = results.filter(({ id, confidence }) => confidence === 'low' && !cut.has(id)).length;
+  const cutIds = new Set(truncated.map(({ key }) => key));
+  const unsureCount = results.filter(({ id, confidence }) => confidence === 'low' && !cutIds.has(id)).length;
   const hit = `hit the ${n(budget)}-token budget`;
-  const low = `${unsure} graded 'low' by the model itself`;
+  const low = `${unsureCount} graded 'low' by the model itself`;
   const figures =
-    cut.size > 0
-      ? `⚠️ ${cut.size} answer(s) ${hit} (re-asked with more room), ${low} (escalation's, not the retry's)`
+    cutIds.size > 0
+      ? `⚠️ ${cutIds.size} answer(s) ${hit} (re-asked with more room), ${low} (escalation's, not the retry's)`
       : `0 ${hit} · ${low}`;
   return `output/chunk: ${distributionOf(outputTokens)} — ${figures}`;
 }
@@ -66,13 +66,13 @@ function describeOutput({ results, outputTokens, truncated }: LocalReading, budg
 function reportPayloads({ model, progress }: ExtractionPass, { results }: LocalReading): void {
   const items = results.flatMap((extraction) => extraction.items);
   if (items.length === 0) return;
-  const empty = items.filter(({ payload }) => Object.keys(payload).length === 0).length;
+  const emptyCount = items.filter(({ payload }) => Object.keys(payload).length === 0).length;
   const alarm =
-    empty === items.length
+    emptyCount === items.length
       ? ' — ⚠️ EVERY payload is empty, which is what a grammar that cannot fill a free-form object looks like (28-09 saw this shape on Gemini)'
       : '';
-  log(`${model}: ${items.length} item(s), ${empty} with an EMPTY payload${alarm}`, empty > 0);
-  reportStep(progress, `${model}: ${items.length} item(s), ${empty} empty payload(s)`);
+  log(`${model}: ${items.length} item(s), ${emptyCount} with an EMPTY payload${alarm}`, emptyCount > 0);
+  reportStep(progress, `${model}: ${items.length} item(s), ${emptyCount} empty payload(s)`);
 }
 
 /** The figures are the first walk's; only the failures wait for the re-ask, which may have mended them. */

@@ -13,63 +13,63 @@ import { EXTRACT_TOOL, MAX_TOKENS, renderSystemBlocks, userContent, withRewritte
 import type { LaneProgress } from '../../ai/laneProgress';
 import { emptyExtraction, failedExtraction } from './answer';
 
-/** One model over some chunks. */
+/** One model over some passages. */
 export interface ExtractionPass {
   model: string;
-  /** One for each chunk, under its id. */
+  /** One for each passage, under its id. */
   asks: readonly KeyedAsk[];
   book: BookContext;
   progress: LaneProgress;
 }
 
-/** A chunk that got no answer wants asking again, not a stronger model. */
+/** A passage that got no answer wants asking again, not a stronger model. */
 export const shouldEscalate = (result: ChunkExtraction | undefined): boolean =>
   result?.confidence === 'low' && !result.failed;
 
-/** Reads every chunk with the extraction model, then those that it was unsure of with the escalation model. */
+/** Reads every passage with the extraction model, then those that it was unsure of with the escalation model. */
 export abstract class ChunkExtractor {
   protected abstract readonly provider: AiProvider;
   protected abstract tiers(): ModelTiers;
   protected abstract runPass(pass: ExtractionPass): Promise<ChunkExtraction[]>;
   protected abstract reportSkippedEscalation(model: string, progress: LaneProgress): void;
 
-  /** One extraction for each chunk, in their order. */
+  /** One extraction for each passage, in their order. */
   async extract(
     chunks: readonly ExtractionChunkInput[],
     book: BookContext,
-    known: readonly KnownEntity[],
+    entities: readonly KnownEntity[],
     prior?: BiblePrior,
     progress: LaneProgress = {},
   ): Promise<ChunkExtraction[]> {
     if (chunks.length === 0) return [];
     const tiers = this.tiers();
-    const asks = [...groupBy(chunks, ({ id }) => prior?.scenes?.get(id))].flatMap(([scenes, some]) => {
+    const asks = [...groupBy(chunks, ({ id }) => prior?.scenes?.get(id))].flatMap(([scenes, group]) => {
       const common = { tool: EXTRACT_TOOL, maxTokens: MAX_TOKENS };
-      const system = renderSystemBlocks(book, known, prior, scenes);
-      return some.map((chunk) => {
+      const system = renderSystemBlocks(book, entities, prior, scenes);
+      return group.map((chunk) => {
         const rewritten = prior?.hints?.rewritten.get(chunk.id);
-        const own = rewritten ? withRewritten(system, [rewritten]) : system;
-        return { ...common, system: own, key: chunk.id, user: userContent(chunk) };
+        const ownSystem = rewritten ? withRewritten(system, [rewritten]) : system;
+        return { ...common, system: ownSystem, key: chunk.id, user: userContent(chunk) };
       });
     });
     const escalates = escalationWillRun(this.provider, tiers);
     const byId = new Map(chunks.flatMap(({ id, unsureAnswer }) => (unsureAnswer ? [[id, unsureAnswer]] : [])));
 
-    const read = async (model: string, some: KeyedAsk[], toPutAside: (answer: ChunkExtraction) => ChunkExtraction) => {
-      if (some.length === 0) return [];
+    const ask = async (model: string, asks: KeyedAsk[], toPutAside: (answer: ChunkExtraction) => ChunkExtraction) => {
+      if (asks.length === 0) return [];
       const onChunkExtracted = (answer: ChunkExtraction) => progress.onChunkExtracted?.(toPutAside(answer));
-      return this.runPass({ model, asks: some, book, progress: { ...progress, onChunkExtracted } });
+      return this.runPass({ model, asks, book, progress: { ...progress, onChunkExtracted } });
     };
-    const marked = (first: ChunkExtraction): ChunkExtraction =>
+    const markUnsure = (first: ChunkExtraction): ChunkExtraction =>
       escalates && shouldEscalate(first) ? { ...first, awaitsSecondLook: true } : first;
     const better = (second: ChunkExtraction) => betterOf(second, byId.get(second.id));
 
     const unread = asks.filter(({ key }) => !byId.has(key));
-    for (const first of await read(tiers.extraction, unread, marked)) byId.set(first.id, first);
+    for (const first of await ask(tiers.extraction, unread, markUnsure)) byId.set(first.id, first);
 
     const hard = asks.filter(({ key }) => shouldEscalate(byId.get(key)));
     if (escalates) {
-      for (const second of await read(tiers.escalation, hard, better)) byId.set(second.id, better(second));
+      for (const second of await ask(tiers.escalation, hard, better)) byId.set(second.id, better(second));
     } else if (hard.length > 0) {
       this.reportSkippedEscalation(tiers.escalation, progress);
     }

@@ -64,16 +64,22 @@ export function inferenceTool({ inferableFields, passages }: InferenceDossier): 
   };
 }
 
-export function renderDossier({ subjectRef, known, dialog, passages, inferableFields }: InferenceDossier): string {
-  const established = Object.entries(known).map(([field, value]) => `- ${field}: ${value}`);
-  const spoken = dialog.map((line) => `- ${JSON.stringify(line)}`);
+export function renderDossier({
+  subjectRef,
+  known: facts,
+  dialog,
+  passages,
+  inferableFields,
+}: InferenceDossier): string {
+  const established = Object.entries(facts).map(([field, value]) => `- ${field}: ${value}`);
+  const speech = dialog.map((line) => `- ${JSON.stringify(line)}`);
   const sections = [
     [`CHARACTER: ${subjectRef}`],
     [
       'WHAT THE BIBLE ALREADY ESTABLISHES (context — you cannot and need not re-state these):',
       ...(established.length > 0 ? established : ['- (nothing yet)']),
     ],
-    ...(spoken.length > 0 ? [['THEIR OWN WORDS (dialog the bible has recorded for them):', ...spoken]] : []),
+    ...(speech.length > 0 ? [['THEIR OWN WORDS (dialog the bible has recorded for them):', ...speech]] : []),
     [
       'NUMBERED PASSAGES — every passage the bible has cited for this character. Cite these BY NUMBER:',
       ...passages.map(({ index, quote }) => `[${index}] ${JSON.stringify(quote)}`),

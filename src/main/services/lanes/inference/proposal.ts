@@ -17,11 +17,11 @@ export function toInferenceProposal(
   answer: unknown,
   { subjectRef, inferableFields }: InferenceDossier,
 ): InferenceProposal {
-  const { fields: given } = asRecord(answer);
+  const { fields: entries } = asRecord(answer);
   const legal = new Set(inferableFields.map(({ field }) => field));
-  const fields = asList(given).flatMap((raw) => toField(raw, legal) ?? []);
+  const fields = asList(entries).flatMap((raw) => toField(raw, legal) ?? []);
   // Only an empty list says that there is nothing to add.
-  const isAnswer = fields.length > 0 || (Array.isArray(given) && given.length === 0);
+  const isAnswer = fields.length > 0 || (Array.isArray(entries) && entries.length === 0);
   return isAnswer ? { subjectRef, fields } : unansweredProposal(subjectRef);
 }
 

@@ -15,8 +15,8 @@ const nameKey = (name: string): string => name.normalize('NFC').trim().toLowerCa
 
 /** A quote may leave words out, as long as its pieces stand in the text in their order. */
 function quoteInSpan(quote: string, spanText: string): boolean {
-  const [whole, text] = [normalizeQuote(quote), normalizeQuote(spanText)];
-  if (whole !== '' && text.includes(whole)) return true;
+  const [wholeQuote, text] = [normalizeQuote(quote), normalizeQuote(spanText)];
+  if (wholeQuote !== '' && text.includes(wholeQuote)) return true;
   const pieces = quote
     .split(ELISION)
     .map(normalizeQuote)
@@ -50,18 +50,18 @@ function judge(answers: readonly PresenceAnswer[], spanText: string): PresenceAn
 }
 
 export function applyPresenceAnswers(
-  listed: readonly string[],
+  names: readonly string[],
   answers: readonly PresenceAnswer[],
   spanText: string,
 ): PresenceVerdict {
-  const spellings = groupBy(listed, nameKey);
+  const spellings = groupBy(names, nameKey);
   spellings.delete('');
   const answersByKey = groupBy(answers, ({ name }) => nameKey(name));
   const moved: PresenceVerdict['moved'] = [];
-  const kept: KeptName[] = [];
+  const keptNames: KeptName[] = [];
   for (const [key, [name = '']] of spellings) {
     const ruling = judge(answersByKey.get(key) ?? [], spanText);
-    if ('why' in ruling) kept.push({ name, ...ruling });
+    if ('why' in ruling) keptNames.push({ name, ...ruling });
     else
       moved.push({
         name,
@@ -71,5 +71,5 @@ export function applyPresenceAnswers(
       });
   }
   const ignored = answers.map(({ name }) => name).filter((name) => !spellings.has(nameKey(name)));
-  return { mentioned: moved.map(({ name }) => name), moved, kept, ignored };
+  return { mentioned: moved.map(({ name }) => name), moved, kept: keptNames, ignored };
 }

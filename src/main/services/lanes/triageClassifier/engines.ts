@@ -29,9 +29,9 @@ export interface TriageProgress extends LaneProgress {
   onVerdict?: (verdict: TriageVerdict) => void;
 }
 
-/** Labels chunks with their kind, their worth and their relevance to the book. */
+/** Labels passages with their kind, their worth and their relevance to the book. */
 export interface ChunkClassifier {
-  /** In no fixed order. A chunk without a usable answer is absent. */
+  /** In no fixed order. A passage without a usable answer is absent. */
   classify(chunks: readonly TriageChunk[], book: BookContext, progress?: TriageProgress): Promise<TriageVerdict[]>;
 }
 

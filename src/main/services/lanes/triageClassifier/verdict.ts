@@ -23,9 +23,9 @@ export function coerceTriageVerdict(id: string, raw: unknown): TriageVerdict | n
   const { type, worth, book_relevance: relevance } = asRecord(raw);
   if (!type || !worth || !relevance) return null;
   // String() throws on an object that has a member named toString.
-  const shown = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
+  const textOf = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
   const warn = (field: string, value: unknown, outcome: string) =>
-    console.warn(`[triage] chunk ${id}: off-enum ${field} "${shown(value)}" — ${outcome}`);
+    console.warn(`[triage] chunk ${id}: off-enum ${field} "${textOf(value)}" — ${outcome}`);
   const drop = (field: string, value: unknown) => {
     warn(field, value, 'verdict dropped, heuristic label kept');
     return null;

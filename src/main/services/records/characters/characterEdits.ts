@@ -40,12 +40,12 @@ export function applyCharacterListsRows(
 
 /** The other ends of the character's ties, those of the edits among them: a save of it is in their History too. */
 export function tieCounterparties(name: string, { addTies = [], removeTies = [] }: CharacterListEdits = {}): string[] {
-  const others = new Set<string>();
+  const counterparties = new Set<string>();
   for (const { from, to } of [...listDurableRelationshipsFor(name), ...addTies, ...removeTies]) {
-    if (from === name && to !== name) others.add(to);
-    else if (to === name && from !== name) others.add(from);
+    if (from === name && to !== name) counterparties.add(to);
+    else if (to === name && from !== name) counterparties.add(from);
   }
-  return [...others];
+  return [...counterparties];
 }
 
 /** The character editor's Save: the fields, the skills, the ties and the pictures together. */

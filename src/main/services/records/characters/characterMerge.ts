@@ -44,21 +44,21 @@ const rename = (from: string, to: string) => (name: string) => (name === from ? 
 /** Gives the ties of one character to the other. What the author said of a tie is said of it again, readings are not. */
 function rehomeTies(keepName: string, removeName: string): CharacterMergeResult {
   const result = { rehomed: 0, collapsed: 0 };
-  const kept = rename(removeName, keepName);
+  const renamed = rename(removeName, keepName);
   for (const { fromRef, toRef, relType, ...details } of listRelationshipsFor(removeName)) {
     const authored = authoredFields('relationship', relationshipSubjectRef(fromRef, toRef, relType));
     deleteCharacterRelationship(fromRef, toRef, relType);
     clearRelationshipFacts(fromRef, toRef, relType, MERGE_BY);
-    const [from, to] = [kept(fromRef), kept(toRef)];
+    const [from, to] = [renamed(fromRef), renamed(toRef)];
     if (from === to) {
       result.collapsed += 1;
       continue;
     }
-    const said = RELATIONSHIP_PROP_COLS.flatMap((detail) =>
+    const props = RELATIONSHIP_PROP_COLS.flatMap((detail) =>
       details[detail] ? [[detail, details[detail]] as const] : [],
     );
-    upsertCharacterRelationship(from, to, relType, Object.fromEntries(said));
-    recordAuthoredRelationship(from, to, relType, Object.fromEntries(said.filter(([detail]) => authored.has(detail))));
+    upsertCharacterRelationship(from, to, relType, Object.fromEntries(props));
+    recordAuthoredRelationship(from, to, relType, Object.fromEntries(props.filter(([detail]) => authored.has(detail))));
     result.rehomed += 1;
   }
   return result;
@@ -78,16 +78,16 @@ function rehomeSkills(keepName: string, removeName: string): void {
 function mergeCharactersRows(graph: GraphClient, keepName: string, removeName: string): CharacterMergeResult {
   const result = rehomeTies(keepName, removeName);
   rehomeSkills(keepName, removeName);
-  const kept = getCharacterProfile(keepName);
-  if (kept) mirror(graph, () => putCharacter(graph, kept));
+  const profile = getCharacterProfile(keepName);
+  if (profile) mirror(graph, () => putCharacter(graph, profile));
   deleteCharacterRows(graph, removeName);
   return result;
 }
 
 async function mergeNodes(graph: GraphClient, keepName: string, removeName: string): Promise<CharacterMergeResult> {
-  const kept = rename(removeName, keepName);
+  const renamed = rename(removeName, keepName);
   for (const { from, to, type, ...details } of await getCharacterRelationships(graph, removeName)) {
-    if (kept(from) !== kept(to)) await writeRelationshipEdge(graph, kept(from), kept(to), type, details);
+    if (renamed(from) !== renamed(to)) await writeRelationshipEdge(graph, renamed(from), renamed(to), type, details);
   }
   for (const { name, level } of await getCharacterSkills(graph, removeName)) {
     await writeSkillEdge(graph, keepName, name, level);

@@ -67,8 +67,8 @@ export function addCharacterSkillRows(
   if (refusal) throw new Error(refusal);
   upsertCharacterSkill(charName, requireRecordName('skill', skillName), level);
   if (actor === 'human') recordAuthoredSkill(charName, skillName, level ?? '');
-  const stored = listSkillsFor(charName).find((skill) => skill.skillName === skillName);
-  mirror(graph, () => writeSkillEdge(graph, charName, skillName, stored?.level));
+  const storedSkill = listSkillsFor(charName).find((skill) => skill.skillName === skillName);
+  mirror(graph, () => writeSkillEdge(graph, charName, skillName, storedSkill?.level));
 }
 
 export const addCharacterSkill = asAct(addCharacterSkillRows, (graph, charName, skillName, level) =>

@@ -35,22 +35,22 @@ export async function writeRelationshipEdge(
   type: string,
   props: Given<TieDetails> = {},
 ): Promise<void> {
-  const given = RELATIONSHIP_PROP_COLS.filter((detail) => props[detail] !== undefined);
-  const changes = given.map((detail) => `tie.${detail} = $${detail}`).join(', ');
+  const details = RELATIONSHIP_PROP_COLS.filter((detail) => props[detail] !== undefined);
+  const changes = details.map((detail) => `tie.${detail} = $${detail}`).join(', ');
   await graph.writeTransaction(
     `MATCH (a:Character {name: $from}), (b:Character {name: $to}) MERGE (a)-[tie:CHARACTER_REL {type: $type}]->(b)${changes && ` SET ${changes}`}`,
-    { from, to, type, ...Object.fromEntries(given.map((detail) => [detail, LENIENT.text(props[detail])])) },
+    { from, to, type, ...Object.fromEntries(details.map((detail) => [detail, LENIENT.text(props[detail])])) },
   );
 }
 
 /** The ties that start at the character, then those that point to it. */
 export async function getCharacterRelationships(graph: GraphClient, name: string): Promise<CharacterTie[]> {
-  const returned = ['type', ...RELATIONSHIP_PROP_COLS].map((detail) => `tie.${detail} AS ${detail}`).join(', ');
+  const columns = ['type', ...RELATIONSHIP_PROP_COLS].map((detail) => `tie.${detail} AS ${detail}`).join(', ');
   const edges = await Promise.all(
     [
       '(a:Character {name: $name})-[tie:CHARACTER_REL]->(b:Character)',
       '(a:Character)-[tie:CHARACTER_REL]->(b:Character {name: $name})',
-    ].map((pattern) => graph.query(`MATCH ${pattern} RETURN a.name AS from, b.name AS to, ${returned}`, { name })),
+    ].map((pattern) => graph.query(`MATCH ${pattern} RETURN a.name AS from, b.name AS to, ${columns}`, { name })),
   );
   return edges
     .flat()
@@ -68,10 +68,10 @@ export function tieRefusal(from: string, to: string, type: string): { problem: s
       remedy: 'Add it to the vocabulary first, or choose an existing type.',
     };
   }
-  const missing = [from, to].filter((name) => !characterRefExists(name)).map((name) => `"${name}"`);
-  if (missing.length === 0) return null;
+  const missingNames = [from, to].filter((name) => !characterRefExists(name)).map((name) => `"${name}"`);
+  if (missingNames.length === 0) return null;
   return {
-    problem: `Cannot create relationship: no character named ${missing.join(' or ')}.`,
+    problem: `Cannot create relationship: no character named ${missingNames.join(' or ')}.`,
     remedy: 'Select an existing character, or create one with that name first.',
   };
 }
@@ -101,8 +101,8 @@ export function addCharacterRelationshipRows(
   if (refusal) throw new Error(`${refusal.problem} ${refusal.remedy}`);
   upsertCharacterRelationship(from, to, type, props);
   if (actor === 'human') recordAuthoredRelationship(from, to, type, props);
-  const stored = storedTies(from, to, type);
-  mirror(graph, () => Promise.all([removeTieEdge(graph, from, to, type), createTieEdges(graph, stored)]));
+  const ties = storedTies(from, to, type);
+  mirror(graph, () => Promise.all([removeTieEdge(graph, from, to, type), createTieEdges(graph, ties)]));
 }
 
 export const addCharacterRelationship = asAct(addCharacterRelationshipRows, (graph, from, to, type, _actor, props?) =>

@@ -17,17 +17,17 @@ export function dropUnregisteredIdentityTokens<Fields extends object>(
   actor: BibleActor,
 ): { fields: Fields; dropped: IdentityTokenDrop[] } {
   if (actor === 'human') return { fields, dropped: [] };
-  const kept: Fields & Partial<Record<keyof typeof registered, unknown>> = { ...fields };
+  const acceptedFields: Fields & Partial<Record<keyof typeof registered, unknown>> = { ...fields };
   const dropped: IdentityTokenDrop[] = [];
   for (const field of ['gender', 'pronouns'] as const) {
-    const value = LENIENT.text(kept[field]);
+    const value = LENIENT.text(acceptedFields[field]);
     if (value === '') continue;
     const token = vocabToken(value);
-    if (registered[field](token)) Object.assign(kept, { [field]: token });
+    if (registered[field](token)) Object.assign(acceptedFields, { [field]: token });
     else {
-      delete kept[field];
+      delete acceptedFields[field];
       dropped.push({ field, value });
     }
   }
-  return { fields: kept, dropped };
+  return { fields: acceptedFields, dropped };
 }

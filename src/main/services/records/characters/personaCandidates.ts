@@ -42,12 +42,12 @@ const isAboutIdentity = ({ name, secretType }: SecretProfile): boolean =>
 function nameFinder(names: readonly string[]): (text: string) => string[] {
   const beginning = groupBy(names, (name) => name.slice(0, MIN_NAME_LENGTH));
   return (text) => {
-    const found: string[] = [];
+    const matches: string[] = [];
     for (let place = 0; place < text.length; place += 1) {
       const possible = beginning.get(text.slice(place, place + MIN_NAME_LENGTH));
-      if (possible) found.push(...possible.filter((name) => text.startsWith(name, place)));
+      if (possible) matches.push(...possible.filter((name) => text.startsWith(name, place)));
     }
-    return found;
+    return matches;
   };
 }
 
@@ -58,8 +58,8 @@ function peopleCalled(names: readonly string[]): string[] {
     const alike = people.filter((forms) => forms.some((form) => isSameName(form, name)));
     people = [...people.filter((forms) => !alike.includes(forms)), [...alike.flat(), name]];
   }
-  const longest = (one: string, other: string) =>
-    (one.length === other.length ? one < other : one.length > other.length) ? one : other;
+  const longest = (nameA: string, nameB: string) =>
+    (nameA.length === nameB.length ? nameA < nameB : nameA.length > nameB.length) ? nameA : nameB;
   return people.map((forms) => forms.reduce(longest));
 }
 
@@ -68,12 +68,12 @@ function facesIn(
   { name, content, keeper }: SecretProfile,
   namesIn: (text: string) => string[],
 ): [string, string] | PersonaOutcome {
-  const named = new Set([...namesIn(`${name} ${content}`), ...namesIn(keeper)]);
-  if (named.size === 0) return 'noRow';
-  if (named.size === 1) return 'oneNameOnly';
-  const [one, other, ...more] = peopleCalled([...named]);
-  if (one === undefined || other === undefined) return 'sameName';
-  return more.length > 0 ? 'ambiguous' : orderedPair(one, other);
+  const names = new Set([...namesIn(`${name} ${content}`), ...namesIn(keeper)]);
+  if (names.size === 0) return 'noRow';
+  if (names.size === 1) return 'oneNameOnly';
+  const [faceA, faceB, ...otherPeople] = peopleCalled([...names]);
+  if (faceA === undefined || faceB === undefined) return 'sameName';
+  return otherPeople.length > 0 ? 'ambiguous' : orderedPair(faceA, faceB);
 }
 
 const bodyDetails = (character: CharacterRecord | undefined): BodyDetail[] =>
@@ -107,9 +107,9 @@ function propose(
   };
 }
 
-function strongestFirst(one: PersonaProposal, other: PersonaProposal): number {
-  if (one.grade !== other.grade) return one.grade === 'strong' ? -1 : 1;
-  return (one.refA === other.refA ? one.refB < other.refB : one.refA < other.refA) ? -1 : 1;
+function strongestFirst(a: PersonaProposal, b: PersonaProposal): number {
+  if (a.grade !== b.grade) return a.grade === 'strong' ? -1 : 1;
+  return (a.refA === b.refA ? a.refB < b.refB : a.refA < b.refA) ? -1 : 1;
 }
 
 const keyOf = (refA: string, refB: string): string => JSON.stringify([refA, refB]);
@@ -117,26 +117,26 @@ const keyOf = (refA: string, refB: string): string => JSON.stringify([refA, refB
 export function findPersonaCandidates({ characters, secrets, links, rulings }: Cast): PersonaCandidateReport {
   const people = new Map(characters.map((character) => [character.name, character]));
   const namesIn = nameFinder([...people.keys()].filter((name) => name.trim().length >= MIN_NAME_LENGTH));
-  const answered = new Map<string, PersonaOutcome>([
+  const knownOutcomes = new Map<string, PersonaOutcome>([
     ...rulings.map(({ refA, refB }) => [keyOf(refA, refB), 'alreadyRuled'] as const),
     ...links.map(({ refA, refB }) => [keyOf(refA, refB), 'alreadyLinked'] as const),
   ]);
   const counts = Object.fromEntries(PERSONA_OUTCOMES.map((outcome) => [outcome, 0])) as Record<PersonaOutcome, number>;
-  const found = new Map<string, { faces: [string, string]; secrets: SecretProfile[] }>();
-  const examined = secrets.filter(isAboutIdentity);
-  for (const secret of examined) {
+  const pairs = new Map<string, { faces: [string, string]; secrets: SecretProfile[] }>();
+  const identitySecrets = secrets.filter(isAboutIdentity);
+  for (const secret of identitySecrets) {
     const faces = facesIn(secret, namesIn);
     if (typeof faces === 'string') {
       counts[faces] += 1;
       continue;
     }
     const key = keyOf(...faces);
-    const outcome = answered.get(key) ?? 'proposed';
+    const outcome = knownOutcomes.get(key) ?? 'proposed';
     counts[outcome] += 1;
-    if (outcome === 'proposed') found.set(key, { faces, secrets: [...(found.get(key)?.secrets ?? []), secret] });
+    if (outcome === 'proposed') pairs.set(key, { faces, secrets: [...(pairs.get(key)?.secrets ?? []), secret] });
   }
-  const proposals = [...found.values()].map((pair) => propose(pair.faces, pair.secrets, people)).sort(strongestFirst);
-  return { secretsExamined: examined.length, ...counts, distinctPairs: proposals.length, proposals };
+  const proposals = [...pairs.values()].map((pair) => propose(pair.faces, pair.secrets, people)).sort(strongestFirst);
+  return { secretsExamined: identitySecrets.length, ...counts, distinctPairs: proposals.length, proposals };
 }
 
 export const derivePersonaCandidates = (): PersonaCandidateReport =>

@@ -3,17 +3,17 @@ import { normalizeName } from '../../../../shared/identity/names';
 const wordsOf = (folded: string): string[] => [...new Set(folded.split(' ').filter(Boolean))];
 
 /** How many letters have to be put in, taken out or exchanged to make one text of the other. */
-function levenshtein(one: string, other: string): number {
-  let distances = Array.from({ length: other.length + 1 }, (_, taken) => taken);
-  for (let place = 1; place <= one.length; place += 1) {
+function levenshtein(a: string, b: string): number {
+  let distances = Array.from({ length: b.length + 1 }, (_, taken) => taken);
+  for (let place = 1; place <= a.length; place += 1) {
     const next = [place];
-    for (let at = 1; at <= other.length; at += 1) {
-      const exchange = (distances[at - 1] as number) + (one[place - 1] === other[at - 1] ? 0 : 1);
+    for (let at = 1; at <= b.length; at += 1) {
+      const exchange = (distances[at - 1] as number) + (a[place - 1] === b[at - 1] ? 0 : 1);
       next.push(Math.min((distances[at] as number) + 1, (next[at - 1] as number) + 1, exchange));
     }
     distances = next;
   }
-  return distances[other.length] as number;
+  return distances[b.length] as number;
 }
 
 const MOST_ALIKE = 0.75;
@@ -22,8 +22,8 @@ const LONGEST_NAME = 200;
 const SHORTEST_CUT = 3;
 
 /** "Wil" is cut from "Wilbold", but an initial is anybody's. */
-const isCutFrom = (one: string, other: string): boolean =>
-  Math.min(one.length, other.length) >= SHORTEST_CUT && (one.startsWith(other) || other.startsWith(one));
+const isCutFrom = (a: string, b: string): boolean =>
+  Math.min(a.length, b.length) >= SHORTEST_CUT && (a.startsWith(b) || b.startsWith(a));
 
 /** Whether two names are forms of one: with words left out, with words cut short, or spelled a little differently. */
 export function isSameName(a: string, b: string): boolean {

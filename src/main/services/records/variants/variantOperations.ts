@@ -23,8 +23,8 @@ export function variantOperations<Stored>(
     actor: BibleActor,
   ): VariantCreation {
     const creation = createCore(sourceName, label, options, actor);
-    const made = get(creation.key) as Stored;
-    mirror(graph, () => nodes.put(graph, [made]));
+    const record = get(creation.key) as Stored;
+    mirror(graph, () => nodes.put(graph, [record]));
     return creation;
   }
 

@@ -156,12 +156,12 @@ export const isCopiedFact = ({ reasoning }: BibleFact): boolean => reasoning?.st
  */
 function assertCopied(kind: VariantKind, key: string, sourceRef: string, inCanon?: boolean): string[] {
   const record = ROWS[kind].get(key) as Fields;
-  const proposed = listFactsForSubject(kind, sourceRef).filter((fact) => !fact.inCanon && !fact.ratified);
+  const proposals = listFactsForSubject(kind, sourceRef).filter((fact) => !fact.inCanon && !fact.ratified);
   return fieldNames(BIBLE_FIELDS[kind], 'scalar')
     .map((field) => ({ field, assertedValue: record[field] as string }))
     .filter(({ assertedValue }) => assertedValue.trim() !== '')
     .filter(
-      (claim) => !proposed.some((fact) => fact.field === claim.field && fact.assertedValue === claim.assertedValue),
+      (claim) => !proposals.some((fact) => fact.field === claim.field && fact.assertedValue === claim.assertedValue),
     )
     .map(({ field, assertedValue }) => {
       const reasoning = `${COPIED_FROM}${sourceRef}" when this variant was created.`;
@@ -181,19 +181,19 @@ export function createEntityVariantCore(
   const refusal = variantRefusal(kind, sourceRef, label);
   if (refusal) throw new Error(refusal);
   const key = composeVariantKey(sourceRef, label);
-  const said = reason.trim();
-  const copied = copyFields ? describedBy(kind, sourceRef) : {};
+  const trimmedReason = reason.trim();
+  const fields = copyFields ? describedBy(kind, sourceRef) : {};
   return inTransaction(() => {
     setAsideDeleted(kind, key);
-    ROWS[kind].upsert({ ...copied, name: key });
+    ROWS[kind].upsert({ ...fields, name: key });
     linkEntityVariantPair(kind, sourceRef, key, actor);
     const writtenFactIds = copyFields ? assertCopied(kind, key, sourceRef, inCanon) : [];
-    if (said) setVariantReason(kind, key, said, actor);
+    if (trimmedReason) setVariantReason(kind, key, trimmedReason, actor);
     return {
       key,
       copiedFields: writtenFactIds.length,
-      skippedArrayFields: Object.values(copied).filter((value) => Array.isArray(value) && value.length > 0).length,
-      reasonRecorded: said !== '',
+      skippedArrayFields: Object.values(fields).filter((value) => Array.isArray(value) && value.length > 0).length,
+      reasonRecorded: trimmedReason !== '',
       writtenFactIds,
     };
   });

@@ -30,8 +30,8 @@ export function* gatherEvents(
   later: { ofEvent: LaterEvent; ofNames: LaterNames },
   aliasesOf: (kind: 'character', name: string) => readonly string[] | null,
 ) {
-  const all = listEventsWithChapter();
-  const byId = new Map(all.map((event) => [event.id, event]));
+  const allEvents = listEventsWithChapter();
+  const byId = new Map(allEvents.map((event) => [event.id, event]));
   const isProvisional = (id: string) => isAuthoredEvent(id) && byId.get(id)?.uncertain === true;
   const labelOf = (id: string) => {
     const { title = id, timeAnchor } = byId.get(id) ?? {};
@@ -43,7 +43,7 @@ export function* gatherEvents(
     occurredKind === 'scene' || occurredKind === PLACEMENT_OCCURRED_KIND
       ? scenesHere.get(occurredRef ?? '')
       : undefined;
-  const ofChapter = all.filter(sceneHere).map(({ id }) => id);
+  const ofChapter = allEvents.filter(sceneHere).map(({ id }) => id);
   const derived = ofChapter.filter((id) => !isProvisional(id));
   const withheld = new Set([...ofChapter, ...selectedRefsOfKind(selection, 'event')].filter(isProvisional));
   const confirmed = selection.filter(({ ref }) => !withheld.has(ref));

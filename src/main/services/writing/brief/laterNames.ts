@@ -29,17 +29,17 @@ const NAMES_A_STEP = 200;
 
 /** `chapterIfLater` names the chapter of a place that is told after the brief's. */
 export function findLaterNamesIn(
-  told: ToldOrder,
+  toldOrder: ToldOrder,
   chapterIfLater: (position: DisclosurePosition) => string | undefined,
   mergedNames: ReadonlyMap<string, readonly string[]>,
 ): FindLaterNames {
   /** Where each name is first told: null by now, else the later chapter. */
   function* tellingsOf(mentions: readonly Mention[]): Steps<Map<string, string | null>> {
     const tellings = new Map<string, string | null>();
-    for (const some of inGroupsOf([...groupBy(mentions, ({ ref }) => ref)], NAMES_A_STEP)) {
-      for (const [name, places] of some) {
-        const first = told.earliest(
-          places.flatMap((place) => told.positionOf(place.documentId, place.charStart) ?? []),
+    for (const group of inGroupsOf([...groupBy(mentions, ({ ref }) => ref)], NAMES_A_STEP)) {
+      for (const [name, places] of group) {
+        const first = toldOrder.earliest(
+          places.flatMap((place) => toldOrder.positionOf(place.documentId, place.charStart) ?? []),
         );
         if (first) tellings.set(name, chapterIfLater(first) ?? null);
       }
@@ -49,25 +49,25 @@ export function findLaterNamesIn(
   }
 
   return function* laterNames(characters) {
-    const named = characters.map(({ ref, presence, aliases }) => {
-      const others = new Set([...(mergedNames.get(ref) ?? []), ...aliases]);
-      return { ref, presence, others: [...others].filter((name) => isAnotherName(name, ref)) };
+    const people = characters.map(({ ref, presence, aliases }) => {
+      const otherNames = new Set([...(mergedNames.get(ref) ?? []), ...aliases]);
+      return { ref, presence, otherNames: [...otherNames].filter((name) => isAnotherName(name, ref)) };
     });
     yield;
     // Whoever is quoted in the chapters before has been met, if there is but one name.
-    const sought = named.filter(({ presence, others }) => presence === 0 || others.length > 0);
-    const mentions = yield* listFirstMentions(new Set(sought.flatMap(({ ref, others }) => [ref, ...others])));
+    const sought = people.filter(({ presence, otherNames }) => presence === 0 || otherNames.length > 0);
+    const mentions = yield* listFirstMentions(new Set(sought.flatMap(({ ref, otherNames }) => [ref, ...otherNames])));
     const mentioned = new Set(mentions.map(({ ref }) => ref));
     const newcomers = sought.filter(
-      ({ ref, presence, others }) => presence === 0 && (others.length === 0 || !mentioned.has(ref)),
+      ({ ref, presence, otherNames }) => presence === 0 && (otherNames.length === 0 || !mentioned.has(ref)),
     );
-    const quoted = listFirstCitations(
+    const citations = listFirstCitations(
       'character',
       newcomers.map(({ ref }) => ref),
     );
-    const tellings = yield* tellingsOf([...quoted, ...mentions]);
+    const tellings = yield* tellingsOf([...citations, ...mentions]);
     const untilThen = new Map(
-      sought.map(({ ref, others }) => [ref, others.filter((name) => tellings.get(name) === null)]),
+      sought.map(({ ref, otherNames }) => [ref, otherNames.filter((name) => tellings.get(name) === null)]),
     );
     const later = new Map<string, LaterName>();
     for (const [name, toldIn] of tellings) {

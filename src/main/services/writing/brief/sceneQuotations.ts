@@ -21,9 +21,9 @@ const saysWhatHappens = ({ field }: SceneQuotation): boolean => field === 'synop
 
 /** Those by which a chapter is known to tell the scene. "At night" stands everywhere. */
 export function decisiveFor(chapter: ChapterSpan, { quotations }: Scene): readonly SceneQuotation[] {
-  const own = quotations.filter((said) => isIn(said, chapter));
+  const ownQuotations = quotations.filter((said) => isIn(said, chapter));
   // Of a scene that the next chapter goes on with, this one may never have said more.
-  const isToldByLess = !(own.length > 0 ? own : quotations).some(saysWhatHappens);
+  const isToldByLess = !(ownQuotations.length > 0 ? ownQuotations : quotations).some(saysWhatHappens);
   return isToldByLess ? quotations : quotations.filter(saysWhatHappens);
 }
 
@@ -42,20 +42,23 @@ const AROUND = 300;
 export function readSurroundings(scene: Scene): ReadonlySet<string>[] {
   const first = firstIn(scene);
   if (!first) return [];
-  const [before = '', ...behind] = getPassageOf(first).split(first.quote);
-  return [before.slice(-AROUND), behind.join().slice(0, AROUND)].map(sentencesOf).filter(({ size }) => size > 0);
+  const [head = '', ...tail] = getPassageOf(first).split(first.quote);
+  return [head.slice(-AROUND), tail.join().slice(0, AROUND)].map(sentencesOf).filter(({ size }) => size > 0);
 }
 
 /**
  * What a text says of the scene that has some of its quotations. Two drafts may tell one scene in two ways: its record shows
  * the first, and the book may have the other.
  */
-export function tellingIn({ synopsis, setting, timeOfDay, quotations }: Scene, has: (said: SceneQuotation) => boolean) {
+export function tellingIn(
+  { synopsis, setting, timeOfDay, quotations }: Scene,
+  has: (quotation: SceneQuotation) => boolean,
+) {
   const ofRecord = quotations.filter((said) => saysWhatHappens(said) && said.value === synopsis);
   // What the author has typed is quoted from nowhere.
   const isOfRecord = ofRecord.length === 0 || ofRecord.some(has);
-  const other = isOfRecord ? undefined : quotations.find((said) => saysWhatHappens(said) && has(said));
-  if (!other) return { synopsis, setting, timeOfDay, isRetold: false };
+  const retelling = isOfRecord ? undefined : quotations.find((said) => saysWhatHappens(said) && has(said));
+  if (!retelling) return { synopsis, setting, timeOfDay, isRetold: false };
   const toldOf = (field: string) => quotations.find((said) => said.field === field && has(said))?.value ?? '';
-  return { synopsis: other.value, setting: toldOf('setting'), timeOfDay: toldOf('timeOfDay'), isRetold: true };
+  return { synopsis: retelling.value, setting: toldOf('setting'), timeOfDay: toldOf('timeOfDay'), isRetold: true };
 }

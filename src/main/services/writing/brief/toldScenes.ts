@@ -34,24 +34,24 @@ interface FoundScene {
   scene: Scene;
   /** Where it begins in the chapter, if that still says what happens. */
   at: number | undefined;
-  shown: ToldScene;
+  toldScene: ToldScene;
 }
 
 /**
  * As the chapter tells them. What was rewritten or cut stays behind the scene that came before it; of a text from which no
  * scene is left, behind the text before it. What the chapter began with stays in front.
  */
-function inOrder(found: readonly FoundScene[], chapterId: string): ToldScene[] {
+function inOrder(scenes: readonly FoundScene[], chapterId: string): ToldScene[] {
   const front = -1;
   let place = front;
-  const placed = [...groupBy(found, ({ scene }) => scene.chapterId)].flatMap(([textId, ofText]) => {
+  const placed = [...groupBy(scenes, ({ scene }) => scene.chapterId)].flatMap(([textId, ofText]) => {
     place = ofText.find(({ at }) => at !== undefined)?.at ?? (textId === chapterId ? front : place);
-    return ofText.map(({ at, shown }) => {
+    return ofText.map(({ at, toldScene }) => {
       place = at ?? place;
-      return { place, shown };
+      return { place, toldScene };
     });
   });
-  return placed.sort((one, other) => one.place - other.place).map(({ shown }) => shown);
+  return placed.sort((one, other) => one.place - other.place).map(({ toldScene }) => toldScene);
 }
 
 /**
@@ -61,7 +61,7 @@ function inOrder(found: readonly FoundScene[], chapterId: string): ToldScene[] {
 function placeFinder(chapter: ChapterSpan, body: string, renamed: ChangedNames) {
   const words = withoutTypography(body);
   const placeOf = (quote: string): number => words.indexOf(withoutTypography(quote));
-  return (scene: Scene): ((said: SceneQuotation) => number) =>
+  return (scene: Scene): ((quotation: SceneQuotation) => number) =>
     isKnownAsRead(scene, chapter)
       ? (said) => (isIn(said, chapter) ? said.charStart - (chapter.charStart ?? 0) : -1)
       : ({ quote }) => {
@@ -78,11 +78,11 @@ function rewritingFinder(chapter: ChapterSpan, body: string, surroundingsOf: Sur
   return (scene: Scene): boolean => {
     // Only what the author has edited can hold the text of another version.
     if (chapter.isAsRead) return false;
-    const own = sentences ?? sentencesOf(body);
-    sentences = own;
+    const ownSentences = sentences ?? sentencesOf(body);
+    sentences = ownSentences;
     // A draft that repeats the chapter and goes on has its sentences too, but not on both sides of a new scene.
     const sides = surroundingsOf(scene);
-    return sides.length > 0 && sides.every((side) => countShared(own, side) > 0);
+    return sides.length > 0 && sides.every((side) => countShared(ownSentences, side) > 0);
   };
 }
 
@@ -95,7 +95,7 @@ function* findScenes(
 ): Steps<FoundScene[]> {
   const placesOf = placeFinder(chapter, body, renamed);
   const isRewritten = rewritingFinder(chapter, body, surroundingsOf);
-  const found: FoundScene[] = [];
+  const placedScenes: FoundScene[] = [];
   for (const scene of scenes) {
     yield;
     const { name, quotations, documentId, charStart, charEnd } = scene;
@@ -105,15 +105,15 @@ function* findScenes(
       .find((place) => place >= 0);
     const isOwn = scene.chapterId === chapter.id;
     if (at === undefined && !isOwn && !isRewritten(scene)) continue;
-    const shown = {
+    const toldScene = {
       name,
       ...tellingIn(scene, (said) => placeOf(said) >= 0),
       isChanged: at === undefined && quotations.length > 0,
       addedFrom: isOwn || quotations.some((said) => isIn(said, chapter)) ? null : { documentId, charStart, charEnd },
     };
-    found.push({ scene, at, shown });
+    placedScenes.push({ scene, at, toldScene });
   }
-  return found;
+  return placedScenes;
 }
 
 /** Each scene of these chapters and of their other versions, and those whose chapter was deleted. */
@@ -148,18 +148,18 @@ export function* scenesToldIn(chapterIds: readonly string[], bookId: string): St
   const unsure = chapters.filter(({ chapter, scenes }) => scenes.some((scene) => !isKnownAsRead(scene, chapter)));
   const bodies = new Map(getSectionTexts(unsure.map(({ chapter }) => chapter.id)).map(({ id, body }) => [id, body]));
 
-  const known = new Map<Scene, ReturnType<Surroundings>>();
+  const surroundings = new Map<Scene, ReturnType<Surroundings>>();
   function surroundingsOf(scene: Scene): ReturnType<Surroundings> {
-    const sides = known.get(scene) ?? readSurroundings(scene);
-    known.set(scene, sides);
+    const sides = surroundings.get(scene) ?? readSurroundings(scene);
+    surroundings.set(scene, sides);
     return sides;
   }
   const renamed = renamedWords(identityDecisions());
-  const told = new Map<string, ToldScene[]>();
+  const scenesByChapter = new Map<string, ToldScene[]>();
   for (const { chapter, scenes } of chapters) {
     yield;
-    const found = yield* findScenes(chapter, scenes, bodies.get(chapter.id) ?? '', surroundingsOf, renamed);
-    told.set(chapter.id, withoutRefused('scene', inOrder(found, chapter.id)));
+    const placedScenes = yield* findScenes(chapter, scenes, bodies.get(chapter.id) ?? '', surroundingsOf, renamed);
+    scenesByChapter.set(chapter.id, withoutRefused('scene', inOrder(placedScenes, chapter.id)));
   }
-  return told;
+  return scenesByChapter;
 }

@@ -7,8 +7,8 @@ type Given = Record<string, unknown>;
 
 export const twoDigits = (number: unknown): string => shown(number).padStart(2, '0');
 
-function requiredList(given: Given, field: string): unknown[] {
-  const list = given[field];
+function requiredList(input: Given, field: string): unknown[] {
+  const list = input[field];
   if (!Array.isArray(list)) throw new Error(`Nothing was saved: "${field}" must be a list.`);
   return list;
 }
@@ -115,7 +115,7 @@ function closingParts(plan: Given, date: string): string[][] {
 
 export function generateChapterBrief(plan: Given): string {
   const date = new Date().toISOString().slice(0, 10);
-  const ruled = (parts: string[][]) => parts.flatMap((lines) => [...lines, ...RULE]);
+  const withRules = (parts: string[][]) => parts.flatMap((lines) => [...lines, ...RULE]);
   const sections = requiredList(plan, 'sections').map((section, index) => sectionLines(asRecord(section), index + 1));
   const history = table(
     ['Version', 'Stage', 'Date', 'Notes'],
@@ -124,9 +124,9 @@ export function generateChapterBrief(plan: Given): string {
   return [
     `# Chapter: ${shown(plan.chapterNumber)} - ${shown(plan.workingTitle)}`,
     '',
-    ...ruled(openingParts(plan)),
+    ...withRules(openingParts(plan)),
     ...part('Outline', ...sections),
-    ...ruled(closingParts(plan, date)),
+    ...withRules(closingParts(plan, date)),
     ...part('Draft History', history),
     '',
     labelled('Current Draft', `\`ch${twoDigits(plan.chapterNumber)}-v1-outline.md\``),

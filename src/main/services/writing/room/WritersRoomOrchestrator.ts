@@ -141,20 +141,20 @@ export class WritersRoomOrchestrator {
     const push = this.pushFor(message);
     const tell = (notice: string) => push('writing:message', newMessage('assistant', chapterId, notice));
     const tellOnce = (notice: string) => {
-      const said = [message.dbPath, chapterId, notice.replace(/\d+/g, '')].join('\n');
-      if (!this.told.has(said)) tell(notice);
-      this.told.add(said);
+      const key = [message.dbPath, chapterId, notice.replace(/\d+/g, '')].join('\n');
+      if (!this.told.has(key)) tell(notice);
+      this.told.add(key);
     };
     // The chapter may be deleted while the model answers.
     const store = (entries: readonly TranscriptEntry[]) =>
       upsertWritingConversation(requireChapter(chapterId).id, transcriptEnvelope(entries));
 
-    const stored = parseTranscript(conversationAbout(chapterId)?.messages ?? '');
-    if (!stored) {
+    const storedTranscript = parseTranscript(conversationAbout(chapterId)?.messages ?? '');
+    if (!storedTranscript) {
       setWritingConversationAside(chapterId);
       tell(SET_ASIDE);
     }
-    const transcript = withEveryCallAnswered(stored ?? []);
+    const transcript = withEveryCallAnswered(storedTranscript ?? []);
     const question = { role: 'user', id: randomUUID(), text, at: new Date().toISOString() } as const;
     transcript.push(question);
     store(transcript);

@@ -44,14 +44,14 @@ function draftsBelongTo(chapter: ChapterRecord, lineage = [chapter.id]): (draft:
 }
 
 function mayWrite(chapter: ChapterRecord, filename: string): boolean {
-  const stored = getDraft(filename);
-  return !stored || draftsBelongTo(chapter)(stored);
+  const draft = getDraft(filename);
+  return !draft || draftsBelongTo(chapter)(draft);
 }
 
 /** The name under which a chapter may save this draft. */
-export function ownDraftName(chapter: ChapterRecord, wanted: string): string {
+export function ownDraftName(chapter: ChapterRecord, name: string): string {
   // A draft keeps its name when its chapter has come into another book.
-  const filename = getDraft(wanted) && mayWrite(chapter, wanted) ? wanted : nameInBook(chapter, wanted);
+  const filename = getDraft(name) && mayWrite(chapter, name) ? name : nameInBook(chapter, name);
   if (mayWrite(chapter, filename)) return filename;
   throw new Error(`Nothing was saved: "${filename}" is a draft that doesn't belong to this chapter.`);
 }
@@ -59,8 +59,8 @@ export function ownDraftName(chapter: ChapterRecord, wanted: string): string {
 /** The same for a plan or notes, which the model can't name otherwise: a chapter that had this number may hold the name. */
 export function conceptName(chapter: ChapterRecord, subject: string): string {
   for (let nth = 1; ; nth += 1) {
-    const wanted = `ch${twoDigits(chapter.number)}-${subject}${nth > 1 ? `-${nth}` : ''}.md`;
-    const filename = nameInBook(chapter, wanted);
+    const name = `ch${twoDigits(chapter.number)}-${subject}${nth > 1 ? `-${nth}` : ''}.md`;
+    const filename = nameInBook(chapter, name);
     if (mayWrite(chapter, filename)) return filename;
   }
 }
@@ -82,8 +82,8 @@ export function diskCopyPath(outputDir: string, filename: string): string {
   const folder = join(drafts, lastStepOf(outputDir));
   const path = join(folder, lastStepOf(filename));
   if (!isInside(folder, path)) throw new Error(`Nothing was saved: "${filename}" can't be the name of a file.`);
-  const sharesFile = (other: string) =>
-    other !== filename && lastStepOf(other).toLowerCase() === lastStepOf(filename).toLowerCase();
+  const sharesFile = (otherName: string) =>
+    otherName !== filename && lastStepOf(otherName).toLowerCase() === lastStepOf(filename).toLowerCase();
   if (existsSync(path) && listDrafts().some((other) => sharesFile(other.filename))) {
     throw new Error(`Nothing was saved: the copy of "${filename}" would replace that of another draft.`);
   }

@@ -41,13 +41,13 @@ function readWords(prose: string, conversation: string): Said {
 const lastPlaceIn = (text: string, name: string): number => (text.includes(name) ? text.lastIndexOf(name) : -1);
 
 /** Each of the records with the place where it was named last: by the whole name, an alias, or a part of either. */
-function withLastPlaces(records: readonly Described[], { words, names: written, lowered }: Said) {
-  const named = records.map((record) => ({
+function withLastPlaces(records: readonly Described[], { words, names: writtenNames, lowered }: Said) {
+  const entries = records.map((record) => ({
     record,
     names: [record.name, ...('aliases' in record ? (record.aliases ?? []) : [])].filter(Boolean),
   }));
   const bearers = totalsBy(
-    named.flatMap(({ names }) => [...new Set(names.flatMap(partsOf))]),
+    entries.flatMap(({ names }) => [...new Set(names.flatMap(partsOf))]),
     (part) => part,
   );
   const isSaid = (part: string): boolean =>
@@ -55,7 +55,7 @@ function withLastPlaces(records: readonly Described[], { words, names: written, 
   function placeOfPart(part: string): number {
     if (part.length < 2 || (bearers[part] ?? 0) > MOST_NAMESAKES || !isSaid(part)) return -1;
     // What is also written small, such as "The" and "Old", may begin any sentence.
-    if (words.has(part.toLowerCase())) return written.get(part) ?? -1;
+    if (words.has(part.toLowerCase())) return writtenNames.get(part) ?? -1;
     return words.get(part) ?? lastPlaceIn(lowered, part);
   }
   function placeOf(name: string): number {
@@ -63,7 +63,7 @@ function withLastPlaces(records: readonly Described[], { words, names: written, 
     const wholePlace = isSaid(parts.at(-1) ?? '') ? lastPlaceIn(lowered, name.toLowerCase()) : -1;
     return Math.max(wholePlace, ...parts.map(placeOfPart));
   }
-  return named.map(({ record, names }) => ({ record, place: Math.max(-1, ...names.map(placeOf)) }));
+  return entries.map(({ record, names }) => ({ record, place: Math.max(-1, ...names.map(placeOf)) }));
 }
 
 function tiesOf(record: Described): number {
@@ -77,10 +77,10 @@ export function inOrderOfWeight(
   prose: string,
   conversation: string,
 ): Described[] {
-  const said = readWords(prose, conversation);
+  const saidWords = readWords(prose, conversation);
   // Kind by kind: "Jane's room" and "Jane's secret" are no namesakes of hers.
   return [characters, locations, arcs]
-    .flatMap((records) => withLastPlaces(records, said))
+    .flatMap((records) => withLastPlaces(records, saidWords))
     .sort((one, other) => other.place - one.place || tiesOf(other.record) - tiesOf(one.record))
     .map(({ record }) => record);
 }

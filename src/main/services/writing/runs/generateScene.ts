@@ -75,8 +75,8 @@ function retryAfter(result: ProseResult, provider: AiProvider, attempt: WritingA
 }
 
 /** A call that failed tells nothing of how much the model writes. */
-function noteResult(written: Omit<GenerationWritten, 'retry'>, title: string): void {
-  const { runId, callIndex, file, model, words, targetWords, ...run } = written;
+function noteResult(generation: Omit<GenerationWritten, 'retry'>, title: string): void {
+  const { runId, callIndex, file, model, words, targetWords, ...run } = generation;
   const sample = { runId, callIndex, wordsWritten: words, wordsAsked: targetWords, truncated: run.outputTruncated };
   if (file) recordWritingSize(modelIdentity(model), { ...sample, refused: false });
   const outcome = file ? `wrote ${words} words` : 'REFUSED by the model';
@@ -102,30 +102,30 @@ const underWay = new Map<string, { answer: Promise<GenerationAnswer>; sent: Prom
 export async function generateScene(request: SceneRequest, how: HowToWrite): Promise<GenerationAnswer> {
   const { site, instruction, brief } = request;
   // Every brief tells when it was assembled.
-  const asked = JSON.stringify([site, instruction, brief.text.replace(brief.report.assembledAt, '')]);
-  const running = underWay.get(asked) ?? begin(asked, request, how);
-  void running.sent.then(() => how.onSent());
-  return running.answer;
+  const requestKey = JSON.stringify([site, instruction, brief.text.replace(brief.report.assembledAt, '')]);
+  const entry = underWay.get(requestKey) ?? begin(requestKey, request, how);
+  void entry.sent.then(() => how.onSent());
+  return entry.answer;
 }
 
-function begin(asked: string, request: SceneRequest, how: HowToWrite) {
+function begin(requestKey: string, request: SceneRequest, how: HowToWrite) {
   let onSent = (): void => undefined;
   const sent = new Promise<void>((settle) => {
     onSent = settle;
   });
-  const answer = generate(asked, request, { ...how, onSent }).finally(() => underWay.delete(asked));
-  const running = { answer, sent };
-  underWay.set(asked, running);
-  return running;
+  const answer = generate(requestKey, request, { ...how, onSent }).finally(() => underWay.delete(requestKey));
+  const entry = { answer, sent };
+  underWay.set(requestKey, entry);
+  return entry;
 }
 
 /** First whether the brief fits, then whether the author agrees, and only then the call. It writes to no series. */
 async function generate(
-  asked: string,
+  requestKey: string,
   { brief, instruction, site, book }: SceneRequest,
   { root, asks, onSent, retryWith }: HowToWrite,
 ): Promise<GenerationAnswer> {
-  const storeEarlier = unstored.get(asked);
+  const storeEarlier = unstored.get(requestKey);
   if (storeEarlier) return storeEarlier();
   const { model, isLocal, window, target } = await sizeModel(retryWith?.targetWords);
   const { targetWords } = target;
@@ -142,9 +142,9 @@ async function generate(
   const fit = window === null ? null : writingFit({ demand: withThinking(model, demand), window });
   if (fit && !fit.fits) return refuseOnPaper(fit, site.sectionTitle);
   // The verdict reckons with a scene of standard length; the window has to hold the one that is asked for.
-  const needed = withThinking(model, { ...demand, outputTokens: numPredict });
+  const sceneDemand = withThinking(model, { ...demand, outputTokens: numPredict });
   // A local model that doesn't tell what it holds is asked for what the scene needs.
-  const numCtx = isLocal ? laneWindow(needed, window).numCtx : null;
+  const numCtx = isLocal ? laneWindow(sceneDemand, window).numCtx : null;
 
   const authorisation = await authoriseRun({ book, spend: spendOf(brief.report, target, model) }, asks);
   if (!authorisation.ok) return { ...refusal(''), cancelled: true };
@@ -175,7 +175,7 @@ async function generate(
       result,
     });
     const { outputTruncated, error, durationMs } = result;
-    const written = {
+    const generation = {
       ok: true as const,
       runId,
       callIndex,
@@ -187,10 +187,10 @@ async function generate(
       error,
       durationMs,
     };
-    noteResult(written, site.sectionTitle);
-    unstored.delete(asked);
-    return { ...written, retry: retryAfter(result, authorisation.provider, { targetWords, cpuOnly }) };
+    noteResult(generation, site.sectionTitle);
+    unstored.delete(requestKey);
+    return { ...generation, retry: retryAfter(result, authorisation.provider, { targetWords, cpuOnly }) };
   };
-  if (result.text !== null) unstored.set(asked, store);
+  if (result.text !== null) unstored.set(requestKey, store);
   return store();
 }

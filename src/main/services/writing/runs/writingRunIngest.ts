@@ -43,16 +43,16 @@ export type GenerationForIngest =
 
 const refused = (why: string) => ({ ok: false as const, why });
 
-const sameSeries = (one: string, other: string): boolean =>
-  one.trim().toLocaleLowerCase() === other.trim().toLocaleLowerCase();
+const sameSeries = (nameA: string, nameB: string): boolean =>
+  nameA.trim().toLocaleLowerCase() === nameB.trim().toLocaleLowerCase();
 
 export function seriesInForce(): OpenSeries {
   const series = currentSeries();
   return { openSeries: series?.name ?? '', openSeriesId: series?.id };
 }
 
-export function resolveGenerationForIngest(asked: StoredGeneration & OpenSeries): GenerationForIngest {
-  const { root, runId, callIndex, openSeries, openSeriesId } = asked;
+export function resolveGenerationForIngest(input: StoredGeneration & OpenSeries): GenerationForIngest {
+  const { root, runId, callIndex, openSeries, openSeriesId } = input;
   if (!isSafeRunId(runId)) return refused(UNSAFE_RUN_ID);
   const run = readWritingRun(root, runId);
   if (!run.readable) return refused(run.reason);
@@ -78,14 +78,14 @@ export function resolveGenerationForIngest(asked: StoredGeneration & OpenSeries)
   const words = wordCount(text);
   const [time, request] = [runTime(runId), snippetOf(run.instruction)];
   const occasion = (time && `, ${time}`) + (request && `: ${request}`);
-  const written = { text, title, words, model: run.model, occasion };
-  return { ok: true, ...written, series, book, sectionTitle, runId, callIndex, sectionId };
+  const contents = { text, title, words, model: run.model, occasion };
+  return { ok: true, ...contents, series, book, sectionTitle, runId, callIndex, sectionId };
 }
 
 /** The chapter stands beside the one that the prose was written for, as a variant of it. */
-export function makeChapterFromGeneration(stored: StoredGeneration): ChapterFromDocument {
+export function makeChapterFromGeneration(ref: StoredGeneration): ChapterFromDocument {
   if (!hasSeries()) return refused('No series is open — open one before promoting a generation.');
-  const generation = resolveGenerationForIngest({ ...stored, ...seriesInForce() });
+  const generation = resolveGenerationForIngest({ ...ref, ...seriesInForce() });
   if (!generation.ok) return generation;
   const document = getDocumentByHash(prepareSourceContent(generation.text, 'markdown').contentHash);
   if (!document)

@@ -32,10 +32,10 @@ const isEntry = (entry: unknown): entry is CatalogEntry =>
 
 /** The list in use: the last one refreshed, else the one that came with the application. */
 export function readStoredCatalog(): ModelCatalog {
-  const stored = asRecord(parseJson(getSettingIfReadable(CATALOG_KEY) ?? ''));
-  const entries = asList(stored.entries).filter(isEntry);
+  const catalog = asRecord(parseJson(getSettingIfReadable(CATALOG_KEY) ?? ''));
+  const entries = asList(catalog.entries).filter(isEntry);
   return entries.length > 0
-    ? { source: asText(stored.source), refreshedAt: asText(stored.refreshedAt) || null, entries }
+    ? { source: asText(catalog.source), refreshedAt: asText(catalog.refreshedAt) || null, entries }
     : { source: 'shipped', refreshedAt: null, entries: SHIPPED_CATALOG };
 }
 
@@ -68,8 +68,8 @@ export async function refreshCatalog(): Promise<{ catalog: ModelCatalog; notice:
     .slice(0, TOP_MODELS);
   if (models.length === 0) {
     const catalog = readStoredCatalog();
-    const why = page ? `${LIBRARY_PAGE} has changed shape` : `${LIBRARY_SITE} could not be reached`;
-    return { catalog, notice: `The list could not be refreshed: ${why}. ${showing(catalog)}` };
+    const reason = page ? `${LIBRARY_PAGE} has changed shape` : `${LIBRARY_SITE} could not be reached`;
+    return { catalog, notice: `The list could not be refreshed: ${reason}. ${showing(catalog)}` };
   }
   const entries = await sizeTags(models);
   if (entries.length === 0) {

@@ -47,7 +47,7 @@ export function suggestionsFor(
   installed: readonly string[],
   limit = MAX_SUGGESTIONS,
 ): { suggestions: ModelSuggestion[]; tooBig: number } {
-  const present = new Set(installed.map((model) => model.toLowerCase()));
+  const installedNames = new Set(installed.map((model) => model.toLowerCase()));
   const families = [...groupBy(entries, ({ model }) => model.split(':')[0]).values()];
   const largest = families.flatMap((family) =>
     family
@@ -58,7 +58,7 @@ export function suggestionsFor(
   return {
     suggestions: largest
       .slice(0, limit)
-      .map(({ model, bytes }) => ({ model, bytes, installed: present.has(model.toLowerCase()) })),
+      .map(({ model, bytes }) => ({ model, bytes, installed: installedNames.has(model.toLowerCase()) })),
     tooBig: families.length - largest.length,
   };
 }

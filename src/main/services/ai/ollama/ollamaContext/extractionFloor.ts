@@ -6,7 +6,7 @@ import { requiredContext } from './sizing';
 
 const FALLBACK_BOOK: BookContext = { title: 'unknown', logline: 'unknown' };
 
-/** The least that reading a book asks: one full chunk, with nothing known of the story yet. */
+/** The least that reading a book asks: one full passage, with nothing known of the story yet. */
 export const extractionContextDemand = (book: BookContext): ContextDemand => ({
   schemaChars: JSON.stringify(EXTRACT_TOOL.input_schema).length,
   systemChars: renderSystemBlocks(book, [])

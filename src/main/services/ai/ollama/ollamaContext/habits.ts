@@ -52,8 +52,8 @@ export const thinkingRoom = (model: string, { inForm = false } = {}): number =>
 export const withThinking = (
   model: string | undefined,
   demand: ContextDemand,
-  how?: { inForm: boolean },
-): ContextDemand => ({ ...demand, outputTokens: demand.outputTokens + (model ? thinkingRoom(model, how) : 0) });
+  options?: { inForm: boolean },
+): ContextDemand => ({ ...demand, outputTokens: demand.outputTokens + (model ? thinkingRoom(model, options) : 0) });
 
 const END_OF_THINKING = '</think>';
 

@@ -12,7 +12,7 @@ const PROBE_TIMEOUT_MS = 4000;
 
 type Probed =
   | { outcome: 'answered'; body: Record<string, unknown> }
-  | { outcome: 'refused'; status: string; said: string; advice: string }
+  | { outcome: 'refused'; status: string; words: string; advice: string }
   | { outcome: 'timed out' | 'unreachable' };
 
 function probe(url: string, signal?: AbortSignal, body?: object): Promise<Probed> {
@@ -20,8 +20,8 @@ function probe(url: string, signal?: AbortSignal, body?: object): Promise<Probed
     try {
       const response = await askLocalServer(url, deadline.signal, body);
       if (response.ok) return { outcome: 'answered', body: asRecord(await response.json()) };
-      const said = serverWords(await bodyTextOf(response));
-      return { outcome: 'refused', status: statusOf(response), said, advice: adviceOn(response.status, said) };
+      const words = serverWords(await bodyTextOf(response));
+      return { outcome: 'refused', status: statusOf(response), words, advice: adviceOn(response.status, words) };
     } catch {
       return { outcome: deadline.expired() ? 'timed out' : 'unreachable' };
     }
@@ -41,12 +41,12 @@ function positiveNumber(value: unknown): number | null {
  */
 export function readSuffixed(info: unknown, suffix: string): { key: string; value: number } | null {
   const depth = (key: string): number => key.split('.').length;
-  let found: { key: string; value: number } | null = null;
+  let figure: { key: string; value: number } | null = null;
   for (const [key, stated] of Object.entries(asRecord(info))) {
     const value = key.endsWith(suffix) ? positiveNumber(stated) : null;
-    if (value !== null && (!found || depth(key) < depth(found.key))) found = { key, value: Math.floor(value) };
+    if (value !== null && (!figure || depth(key) < depth(figure.key))) figure = { key, value: Math.floor(value) };
   }
-  return found;
+  return figure;
 }
 
 function readModelfileNumCtx(parameters: unknown): number | null {
@@ -92,11 +92,11 @@ export async function probeModelContext(model: string, options: ServerOptions = 
   const host = localHost(options.host);
   const failed = (error: string) => emptyContext(model, host, error);
   if (!model.trim()) return failed('No model was named.');
-  const probed = await probe(`${host}/api/show`, options.signal, { model });
-  switch (probed.outcome) {
+  const reply = await probe(`${host}/api/show`, options.signal, { model });
+  switch (reply.outcome) {
     case 'refused':
       return failed(
-        `${withServerWords(`${host} returned ${probed.status} for ${model}`, probed.said)}. ${probed.advice}`,
+        `${withServerWords(`${host} returned ${reply.status} for ${model}`, reply.words)}. ${reply.advice}`,
       );
     case 'timed out':
       return failed(`${tooSlow(host)} Is Ollama running?`);
@@ -105,11 +105,11 @@ export async function probeModelContext(model: string, options: ServerOptions = 
         `${host} is not answering. Start Ollama, then try again. (Set OLLAMA_HOST if it listens somewhere else.)`,
       );
     case 'answered': {
-      const context = readDescription(model, host, probed.body);
+      const context = readDescription(model, host, reply.body);
       rememberHabits(model, {
         capabilities: context.capabilities,
-        thinkValues: asList(asRecord(probed.body.thinking).values),
-        isRemote: Boolean(probed.body.remote_host),
+        thinkValues: asList(asRecord(reply.body.thinking).values),
+        isRemote: Boolean(reply.body.remote_host),
       });
       return context;
     }
@@ -122,16 +122,16 @@ export async function listModelSizes(
 ): Promise<{ sizes: Map<string, number>; error: string | null }> {
   const host = localHost(options.host);
   const sizes = new Map<string, number>();
-  const probed = await probe(`${host}/api/tags`, options.signal);
-  switch (probed.outcome) {
+  const reply = await probe(`${host}/api/tags`, options.signal);
+  switch (reply.outcome) {
     case 'refused':
-      return { sizes, error: `${host} returned ${probed.status}` };
+      return { sizes, error: `${host} returned ${reply.status}` };
     case 'timed out':
       return { sizes, error: tooSlow(host) };
     case 'unreachable':
       return { sizes, error: `${host} is not answering.` };
     case 'answered':
-      for (const entry of asList(probed.body.models).map(asRecord)) {
+      for (const entry of asList(reply.body.models).map(asRecord)) {
         const name = entry.name ?? entry.model;
         const bytes = positiveNumber(entry.size);
         if (typeof name === 'string' && name && bytes) sizes.set(name, bytes);

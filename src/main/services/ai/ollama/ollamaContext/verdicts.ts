@@ -32,12 +32,12 @@ export function contextVerdict(probe: ModelContextProbe, floor: number): Context
         : `Couldn't ask Ollama about ${model} — ${error}`;
     return { verdict: 'unknown', model, ceiling: null, floor, shortfall: null, message };
   }
-  const held = ceiling.toLocaleString();
+  const capacity = ceiling.toLocaleString();
   if (ceiling >= floor) {
-    const message = `${model} holds ${held} tokens — enough to read your chapters, which needs about ${needed}. Later steps that work over your whole bible at once (merging duplicates, filling gaps, placing your world) can need more once it grows; each one checks itself and stops rather than reading half a page.`;
+    const message = `${model} holds ${capacity} tokens — enough to read your chapters, which needs about ${needed}. Later steps that work over your whole bible at once (merging duplicates, filling gaps, placing your world) can need more once it grows; each one checks itself and stops rather than reading half a page.`;
     return { verdict: 'ok', model, ceiling, floor, shortfall: null, message };
   }
-  const message = `${model} can only hold ${held} tokens, and reading your chapters needs about ${needed}. Anything longer would be cut off before the model ever saw it — so Taleweft won't start rather than build a bible out of half-read pages. Pull a model with a ${want} context window and pick it here instead.`;
+  const message = `${model} can only hold ${capacity} tokens, and reading your chapters needs about ${needed}. Anything longer would be cut off before the model ever saw it — so Taleweft won't start rather than build a bible out of half-read pages. Pull a model with a ${want} context window and pick it here instead.`;
   return { verdict: 'too-small', model, ceiling, floor, shortfall: floor - ceiling, message };
 }
 
@@ -48,23 +48,23 @@ export function normaliseTag(model: string): string {
 }
 
 export function missingModelsMessage(installed: Iterable<string>, tiers: ModelTiers): string | null {
-  const present = new Set([...installed].map(normaliseTag));
-  const wanted = new Set([tiers.triage, tiers.extraction, tiers.escalation].map((model) => model.trim()));
-  const missing = [...wanted].filter((model) => model && !present.has(normaliseTag(model)));
-  if (missing.length === 0) return null;
-  const [these, them] = missing.length === 1 ? ['this model', 'it'] : ['these models', 'them'];
-  const pulls = missing.map((model) => `ollama pull ${model}`).join(' && ');
-  return `Ollama does not have ${these}: ${missing.join(', ')}. Get ${them} with: ${pulls} — or pick a different model for that job in Settings. Nothing has been read and nothing has been spent.`;
+  const installedTags = new Set([...installed].map(normaliseTag));
+  const chosenModels = new Set([tiers.triage, tiers.extraction, tiers.escalation].map((model) => model.trim()));
+  const missingModels = [...chosenModels].filter((model) => model && !installedTags.has(normaliseTag(model)));
+  if (missingModels.length === 0) return null;
+  const [noun, pronoun] = missingModels.length === 1 ? ['this model', 'it'] : ['these models', 'them'];
+  const pulls = missingModels.map((model) => `ollama pull ${model}`).join(' && ');
+  return `Ollama does not have ${noun}: ${missingModels.join(', ')}. Get ${pronoun} with: ${pulls} — or pick a different model for that job in Settings. Nothing has been read and nothing has been spent.`;
 }
 
 /** The loaded models that aren't the run's own. */
-export const coTenants = (resident: readonly ResidentModel[], ours: readonly string[]): ResidentModel[] =>
-  resident.filter(({ model }) => model && !ours.includes(model));
+export const coTenants = (resident: readonly ResidentModel[], ownModels: readonly string[]): ResidentModel[] =>
+  resident.filter(({ model }) => model && !ownModels.includes(model));
 
-export function coTenancyWarning(others: readonly ResidentModel[]): string | null {
-  if (others.length === 0) return null;
-  const names = others.map(({ model }) => model).join(', ');
-  const held = others.reduce((sum, { vramBytes }) => sum + vramBytes, 0);
-  const holding = held > 0 ? `, holding about ${(held / 1e9).toFixed(1)} GB of graphics memory` : '';
-  return `Something else on this computer is already using the local model server: ${names}${holding}. Running now means both share one graphics card, and the one with less room can fail.`;
+export function coTenancyWarning(otherModels: readonly ResidentModel[]): string | null {
+  if (otherModels.length === 0) return null;
+  const names = otherModels.map(({ model }) => model).join(', ');
+  const heldBytes = otherModels.reduce((sum, { vramBytes }) => sum + vramBytes, 0);
+  const memoryNote = heldBytes > 0 ? `, holding about ${(heldBytes / 1e9).toFixed(1)} GB of graphics memory` : '';
+  return `Something else on this computer is already using the local model server: ${names}${memoryNote}. Running now means both share one graphics card, and the one with less room can fail.`;
 }

@@ -138,12 +138,12 @@ function eventLine(event: BriefEvent, format: BriefFormat): string {
   const { participants, locations } = event;
   const when = event.timeAnchor?.trim() ? ` (${event.timeAnchor})` : '';
   const later = event.toldIn ? ` ${laterMark(event.toldIn)}` : '';
-  const changed = event.isChanged ? ` ${CHANGED_MARK}` : '';
-  const what = `${strong(event.title.trim(), format)}${when}${ifFilled(': ', event.description)}${later}${changed}`;
-  if (event.origin === 'manuscript') return `${what}${ifFilled(' — ', participants.join(', '))}`;
+  const mark = event.isChanged ? ` ${CHANGED_MARK}` : '';
+  const text = `${strong(event.title.trim(), format)}${when}${ifFilled(': ', event.description)}${later}${mark}`;
+  if (event.origin === 'manuscript') return `${text}${ifFilled(' — ', participants.join(', '))}`;
   const figures = participants.filter((name) => !locations.includes(name));
   const who = joinFilled([figures.join(', '), ifFilled('at ', locations.join(', '))], '; ');
-  return `${AUTHOR_EVENT_LABEL} ${what}${ifFilled(' — ', who)}`;
+  return `${AUTHOR_EVENT_LABEL} ${text}${ifFilled(' — ', who)}`;
 }
 
 export function eventsBlock(events: BriefEvent[], format: BriefFormat): BriefBlock {

@@ -79,12 +79,12 @@ function measureLines(measures: BriefSectionMeasure[], format: BriefFormat): str
 
 function warnings({ suspectedDuplicates, inferredFacts, truncated }: BriefNotices): string[] {
   const groups = suspectedDuplicates.map(({ refs }) => refs.join(' / '));
-  const cut = truncated.map((section) => BRIEF_SECTION_LABEL[section]);
+  const sections = truncated.map((section) => BRIEF_SECTION_LABEL[section]);
   return [
     groups.length > 0 &&
       `${counted(groups.length, 'group')} of names below may be the same person or place: ${groups.join('; ')}. Nothing was merged.`,
     inferredFacts > 0 && `${inferredFacts} of the facts above are the tool's inferences, marked where they appear.`,
-    cut.length > 0 && `Truncated: ${cut.join(', ')}. The counts above are what was sent, not what exists.`,
+    sections.length > 0 && `Truncated: ${sections.join(', ')}. The counts above are what was sent, not what exists.`,
   ].filter((warning) => warning !== false);
 }
 

@@ -53,8 +53,8 @@ export const joinFilled = (texts: readonly string[], separator: string): string 
     .join(separator);
 
 /** The text, trimmed, between these two; nothing at all for a blank one. */
-export const ifFilled = (before: string, text: string, after = ''): string =>
-  text.trim() === '' ? '' : `${before}${text.trim()}${after}`;
+export const ifFilled = (prefix: string, text: string, suffix = ''): string =>
+  text.trim() === '' ? '' : `${prefix}${text.trim()}${suffix}`;
 
 /** A heading and paragraphs, with an empty line between them. A list is a paragraph of lines; an empty one is left out. */
 export const blockText = (title: string, paragraphs: readonly (string | string[])[], format: BriefFormat): string =>

@@ -32,12 +32,12 @@ export interface WritingTarget {
 }
 
 /** Never less than a standard scene, and after one that was cut off more than that. */
-export function resolveTargetWords(known: WritingSizeKnowledge): WritingTarget {
+export function resolveTargetWords(knowledge: WritingSizeKnowledge): WritingTarget {
   const fallback = WRITING_UNIT.scene.words;
   const atLeastAScene = (words: number) => Math.max(fallback, words);
-  switch (known.kind) {
+  switch (knowledge.kind) {
     case 'measured': {
-      const { lowWords, highWords, medianWords, runs, cutWords } = known;
+      const { lowWords, highWords, medianWords, runs, cutWords } = knowledge;
       const wasCut = cutWords >= highWords;
       const targetWords = atLeastAScene(wasCut ? cutWords * CAPPED_HEADROOM : highWords);
       const range = `On this machine this model has written ${lowWords}–${highWords} words at a time (${counted(runs, 'run')}, median ${medianWords}). That is a range, not a promise — the same request twice does not give the same length.`;
@@ -49,15 +49,15 @@ export function resolveTargetWords(known: WritingSizeKnowledge): WritingTarget {
     }
     case 'capped':
       return {
-        targetWords: atLeastAScene(known.atLeastWords * CAPPED_HEADROOM),
+        targetWords: atLeastAScene(knowledge.atLeastWords * CAPPED_HEADROOM),
         measured: false,
-        sentence: `This model has written at least ${known.atLeastWords} words here, but every one of its ${counted(known.samples, 'run')} was cut short by the budget rather than finishing, so where it would stop on its own is still unknown. Asking for more this time.`,
+        sentence: `This model has written at least ${knowledge.atLeastWords} words here, but every one of its ${counted(knowledge.samples, 'run')} was cut short by the budget rather than finishing, so where it would stop on its own is still unknown. Asking for more this time.`,
       };
     case 'measured-and-refused':
       return {
         targetWords: fallback,
         measured: false,
-        sentence: `Every request to this model so far (${known.refusals}) was turned down before it ran, because the material would not fit its window. Nothing has been measured about how much it writes.`,
+        sentence: `Every request to this model so far (${knowledge.refusals}) was turned down before it ran, because the material would not fit its window. Nothing has been measured about how much it writes.`,
       };
     case 'never-run':
       return {

@@ -7,8 +7,8 @@ export const WRITING_RUN_MANIFEST_FILE = 'run.json';
 export const WRITING_RUN_BRIEF_FILE = 'brief.txt';
 
 export function resolveRunRoot(userDataDir: string): { root: string; source: RunRootSource } {
-  const named = process.env.KELMO_WRITING_RUN_OUT?.trim();
-  return named ? { root: named, source: 'env' } : { root: join(userDataDir, RUN_ROOT_DIRNAME), source: 'userData' };
+  const root = process.env.KELMO_WRITING_RUN_OUT?.trim();
+  return root ? { root, source: 'env' } : { root: join(userDataDir, RUN_ROOT_DIRNAME), source: 'userData' };
 }
 
 /** Run ids sort by time as plain text. */

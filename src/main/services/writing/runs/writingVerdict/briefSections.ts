@@ -29,8 +29,8 @@ const NAMING_RULE = /^- Write \*\*(.+?)\*\* — never (.+?)\.?$/;
 
 export const parseNamingRules = (brief: string): NamingRule[] =>
   sectionLines(brief, BRIEF_SECTION_LABEL.rules).flatMap((line) => {
-    const [, canonical = '', replaced = ''] = NAMING_RULE.exec(line) ?? [];
-    const alsoCalled = replaced.split(',').flatMap((name) => name.trim() || []);
+    const [, canonical = '', wrongNames = ''] = NAMING_RULE.exec(line) ?? [];
+    const alsoCalled = wrongNames.split(',').flatMap((name) => name.trim() || []);
     return alsoCalled.length > 0 ? [{ kind: 'character', canonical: canonical.trim(), alsoCalled }] : [];
   });
 

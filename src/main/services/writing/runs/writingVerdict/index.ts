@@ -13,7 +13,7 @@ interface Generation {
 export function writingVerdict({ brief, prose, targetWords, outputTruncated }: Generation): WritingVerdict {
   const rules = parseNamingRules(brief);
   const cast = parseCast(brief).map(({ ref }) => ref);
-  const known = [...cast, ...rules.flatMap(({ canonical, alsoCalled }) => [canonical, ...alsoCalled])];
+  const names = [...cast, ...rules.flatMap(({ canonical, alsoCalled }) => [canonical, ...alsoCalled])];
   const text = prose ?? '';
   const wordsWritten = wordCount(text);
   const violations = aliasViolations(text, rules);
@@ -27,7 +27,7 @@ export function writingVerdict({ brief, prose, targetWords, outputTruncated }: G
     rulesChecked: rules.length,
     castNamed: cast.filter((name) => countWholeWord(text, name) > 0).length,
     castTotal: cast.length,
-    unknown: prose === null ? { candidates: [], distinct: 0, cap: 0 } : unknownProperNouns(prose, known),
+    unknown: prose === null ? { candidates: [], distinct: 0, cap: 0 } : unknownProperNouns(prose, names),
     noProse: prose === null,
   };
 }

@@ -19,11 +19,11 @@ export const countWholeWord = (hay: string, needle: string): number => wholeWord
 
 /** A replaced name that stands inside the right one doesn't count, and inside a longer replaced one only for that. */
 export function aliasViolations(prose: string, rules: readonly NamingRule[]): AliasViolation[] {
-  const taken = new Uint8Array(prose.length);
+  const takenPlaces = new Uint8Array(prose.length);
   function strike(name: string): number {
-    const free = wholeWordSpans(prose, name).filter((span) => !taken.subarray(...span).includes(1));
-    for (const span of free) taken.fill(1, ...span);
-    return free.length;
+    const spans = wholeWordSpans(prose, name).filter((span) => !takenPlaces.subarray(...span).includes(1));
+    for (const span of spans) takenPlaces.fill(1, ...span);
+    return spans.length;
   }
   for (const { canonical } of rules) strike(canonical);
   return rules
@@ -52,14 +52,14 @@ function capitalisedIn(sentence: string): string[] {
 }
 
 /** Words that look like names and are no part of a known one: a list to look at, never a count of faults. */
-export function unknownProperNouns(prose: string, known: readonly string[], cap = 20): UnknownNameCandidates {
-  const knownWords = new Set(known.flatMap((name) => name.split(BETWEEN_NAMES)).map((word) => word.toLowerCase()));
-  const found = prose
+export function unknownProperNouns(prose: string, names: readonly string[], cap = 20): UnknownNameCandidates {
+  const knownWords = new Set(names.flatMap((name) => name.split(BETWEEN_NAMES)).map((word) => word.toLowerCase()));
+  const words = prose
     .split(BETWEEN_SENTENCES)
     .flatMap(capitalisedIn)
     .filter((word) => !NEVER_A_NAME.has(word) && !knownWords.has(word.toLowerCase()));
-  const counted = [...groupBy(found, (word) => word)]
+  const tallies = [...groupBy(words, (word) => word)]
     .map(([word, { length: hits }]) => ({ word, hits }))
     .sort((one, other) => other.hits - one.hits || inNameOrder(one.word, other.word));
-  return { candidates: counted.slice(0, cap), distinct: counted.length, cap };
+  return { candidates: tallies.slice(0, cap), distinct: tallies.length, cap };
 }
