@@ -446,6 +446,13 @@ test('a chapter is called as its latest draft spells that', async () => {
   }
 });
 
+test('chapters that were only numbered take their titles from the next draft, and not the place above a scene', async () => {
+  const text = novel('Storm', 'Tower', 'Mill').replace(/(?<=^[IVX]+\. \w+\n\n)/gm, 'London, 1888\n\n');
+  await read(text.replace(/^([IVX]+)\. \w+$/gm, 'Chapter $1'));
+  await read(inOneLine(text));
+  expect(listChapters(firstBook()).map(({ title }) => title)).toEqual(['Storm', 'Tower', 'Mill']);
+});
+
 test('a draft that only numbers its chapters takes no title away, and "Prologue" is none', async () => {
   const chapters = ['Storm', 'Tower', 'Mill'];
   const titlesAfter = async (first: string, others: string) => {
