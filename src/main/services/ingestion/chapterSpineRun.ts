@@ -18,6 +18,7 @@ import { findChaptersToFollow } from './chapters/returningChapter';
 import { findOtherDrafts, listToldIn } from './chapters/revisions';
 import { holdsMost, sentencesOf } from './chapters/sharedSentences';
 import { isManuscript, isOfAnother, standsApart } from './chapters/whoseText';
+import { withJoinedParted } from './consolidation/withJoinedParted';
 import { settleWaiting } from './earlierFindings/settleWaiting';
 import { takeOverInSteps } from './earlierFindings/takeOverWaiting';
 
@@ -115,7 +116,7 @@ async function detectAndPersist(document: StoredDocument): Promise<DocumentSpine
   // A text that the book has is only looked through for chapters that were not found before.
   const drafts = getChapterStarts(id).length > 0 ? [] : await finishInSlices(findOtherDrafts(id));
   const persisted = await followChapters(id, spine, drafts);
-  await finishInSlices(takeOverInSteps(id, { isRead: true }));
+  await withJoinedParted(id, () => finishInSlices(takeOverInSteps(id, { isRead: true })));
   return resultOf(document, spine, persisted);
 }
 

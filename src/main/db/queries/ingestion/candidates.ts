@@ -362,6 +362,13 @@ const idsJoinedInto = ({ payload }: IngestionCandidate): string[] =>
 const isTakenApart = (one: IngestionCandidate): boolean =>
   idsJoinedInto(one).some((id) => (getCandidate(id)?.status ?? 'superseded') !== 'superseded');
 
+/** The findings on a merged candidate, but for what she has put back from it. One of them may have been merged before. */
+export const listMembers = (merged: IngestionCandidate): IngestionCandidate[] =>
+  idsJoinedInto(merged)
+    .flatMap((id) => getCandidate(id) ?? [])
+    .filter(({ status }) => status === 'superseded')
+    .flatMap((one) => (one.documentId ? one : listMembers(one)));
+
 /** What the author has ruled on under a title, however that is spelled, the last ruling first. */
 export function listDecided(
   candidateType: CandidateType,
@@ -397,31 +404,24 @@ export const listCorrected = (documentIds: readonly string[]): IngestionCandidat
 export const listCorrectedWaiting = (documentId: string): IngestionCandidate[] =>
   listWhere(and(eq(candidates.documentId, documentId), isPending, isCorrected));
 
+const listMerged = (where: SQL): IngestionCandidate[] =>
+  listWhere(and(isNull(candidates.documentId), where, like(candidates.payload, '%"consolidated_from"%')));
+
+export const listMergedWaiting = (): IngestionCandidate[] => listMerged(isPending);
+
 /**
  * Her rulings on merged candidates, which have no text, as rulings on each finding in them: as if she had changed that into
- * the merged one herself. What was put back since is no longer among them.
+ * the merged one herself.
  */
-export const listRulingsOnJoined = keptUntilWritten((): IngestionCandidate[] => {
-  const isMerged = and(isNull(candidates.documentId), like(candidates.payload, '%"consolidated_from"%'));
-  const rulings: IngestionCandidate[] = [];
-  let open = listWhere(and(isMerged, inArray(candidates.status, RULINGS))).map((ruling) => ({ ruling, one: ruling }));
-  // A merged one may have been merged once more.
-  while (open.length > 0) {
-    const ids = open.flatMap(({ one }) => idsJoinedInto(one));
-    const members = new Map(
-      listWhere(and(isAmong(ids), eq(candidates.status, 'superseded'))).map((one) => [one.id, one]),
-    );
-    const joined = open.flatMap(({ ruling, one }) =>
-      idsJoinedInto(one).flatMap((id) => ({ ruling, one: members.get(id) })),
-    );
-    open = joined.flatMap(({ ruling, one }) => (one && !one.documentId ? { ruling, one } : []));
-    for (const { ruling, one } of joined) {
-      if (one?.documentId)
-        rulings.push({ ...ruling, documentId: one.documentId, fieldProvenance: withCorrections(one, ruling) });
-    }
-  }
-  return rulings;
-});
+export const listRulingsOnJoined = keptUntilWritten((): IngestionCandidate[] =>
+  listMerged(inArray(candidates.status, RULINGS)).flatMap((ruling) =>
+    listMembers(ruling).map((one) => ({
+      ...ruling,
+      documentId: one.documentId,
+      fieldProvenance: withCorrections(one, ruling),
+    })),
+  ),
+);
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), inArray(candidates.status, RULINGS)));

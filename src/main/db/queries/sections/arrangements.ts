@@ -163,9 +163,10 @@ export function leaveSlotsToPlacedRelative(sectionId: string, bookId: string): v
 function takeOrder(bookId: string, orderedIds: readonly string[], placesVariants: boolean): void {
   const { rootOf, placedIn: holderOf } = familiesIn(outlineOf(bookId));
   const standing = (id: string): OutlineRow | undefined => holderOf(rootOf(id));
-  const versions = new Map<string, string>();
-  for (const id of orderedIds) if (!versions.has(rootOf(id)) || standing(id)?.id === id) versions.set(rootOf(id), id);
-  const chosenIds = orderedIds.filter((id) => versions.get(rootOf(id)) === id);
+  const chosenByRoot = new Map<string, string>();
+  for (const id of orderedIds)
+    if (!chosenByRoot.has(rootOf(id)) || standing(id)?.id === id) chosenByRoot.set(rootOf(id), id);
+  const chosenIds = orderedIds.filter((id) => chosenByRoot.get(rootOf(id)) === id);
   if (!placesVariants) {
     const keptIds = chosenIds.flatMap((id) => standing(id)?.id ?? []);
     renumberSpine(bookId, keptIds);

@@ -33,11 +33,13 @@ function usableFields(merged: Payload, members: readonly Member[]): Payload {
   return Object.fromEntries(Object.entries(merged).filter(isUsable));
 }
 
+const DISAGREEMENT = ' ⚠️ The merged entries disagree: ';
+
 /** Only of fields in which the members differ from each other: the model may word anew what they agree on. */
 function disagreement(merged: Payload, members: readonly Payload[]): string {
   const disputed = new Set(mergePayloads(members).conflicts.map(({ field }) => field));
   const conflicts = mergePayloads([merged, ...members]).conflicts.filter(({ field }) => disputed.has(field));
-  return conflicts.length > 0 ? ` ⚠️ The merged entries disagree: ${nameConflicts(conflicts)}` : '';
+  return conflicts.length > 0 ? `${DISAGREEMENT}${nameConflicts(conflicts)}` : '';
 }
 
 const entriesOf = (value: unknown): unknown[] => (isEmptyValue(value) ? [] : [value].flat());
@@ -87,7 +89,7 @@ export function mergedCandidate(
     Object.fromEntries(Object.entries(fields).map(([field, value]) => [field, leaveOut(field, value)])),
   );
   const { payload } = mergePayloads([...typed.map(underTitle), ...found]);
-  const rationale = group.rationale || `Consolidated ${members.length} candidates.`;
+  const rationale = group.rationale.split(DISAGREEMENT)[0] || `Consolidated ${members.length} candidates.`;
   const names = leaveOut('aliases', [group.canonicalTitle, ...group.aliases, ...members.map((member) => member.title)]);
   return {
     candidateType,

@@ -45,13 +45,13 @@ function mergeWaiting(
 
 /**
  * Each part of a text brings its own people, and whoever is in ten of them would wait ten times. So the run that reads a
- * further part merges what waits from the same AI and on the same terms, like the findings of one reading. Answers how much
- * waits then, and the chunks that no candidate shows any longer.
+ * further part merges what waits from the same AI and on the same terms, like the findings of one reading. Answers the chunks
+ * that no candidate shows any longer.
  */
 export function joinWaiting(
   run: IngestionRun,
   { documentId, models, passages }: { documentId: string; models: readonly string[]; passages: readonly StoredChunk[] },
-): { waits: number; hidden: string[] } {
+): string[] {
   // Whom a part of a novel tells of may wait since another was read, or the whole. What has come over from an earlier draft
   // still belongs to the run that found it there.
   const texts = [...new Set([...listTextsBeside(documentId), ...listEarlierDrafts(documentId), documentId])];
@@ -76,5 +76,5 @@ export function joinWaiting(
   deleteCandidates(waiting.map(({ id }) => id));
   for (const one of joined) insertCandidate({ ...one, documentId, runId: run.id }, one.id);
   const shown = chunksOf(joined);
-  return { waits: joined.length, hidden: [...chunksOf(waiting)].filter((id) => !shown.has(id)) };
+  return [...chunksOf(waiting)].filter((id) => !shown.has(id));
 }

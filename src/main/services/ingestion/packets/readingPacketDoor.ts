@@ -181,12 +181,11 @@ async function recordReading(answer: PastedAnswer, plan: Plan, extractions: Chun
   function finish() {
     notePastedAnswers(answered, model);
     const run = isLastAnswer(plan, model, extractions) && getRun(runId);
-    const joined = run && joinWaiting(run, { documentId, models: [model], passages: plan.passages });
-    const candidatesCreated = joined ? joined.waits : countPendingOfRun(runId);
+    if (run) joinWaiting(run, { documentId, models: [model], passages: plan.passages });
+    const candidatesCreated = countPendingOfRun(runId);
     const chunks = plan.packet.passageIds.length;
     setRunCounts(runId, { chunks, chunksSubmitted: answered.length, chunksFailed: 0, candidatesCreated });
     finishRun(runId, 'done');
-    return candidatesCreated;
   }
 
   try {

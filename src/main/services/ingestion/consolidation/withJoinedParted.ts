@@ -1,0 +1,85 @@
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { inTransaction } from '../../../db/database';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
+import {
+  deleteCandidates,
+  getCandidate,
+  insertCandidate,
+  listMembers,
+  listMergedWaiting,
+  setStatusUnstamped,
+} from '../../../db/queries/ingestion/candidates';
+import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
+import { forEachInSlices } from '../../tasks/inSlices';
+import { asFound, isNoted, onlyHers, underHers } from '../findings/corrections';
+import { isSameValue } from '../findings/itemMerge';
+import { presentFields } from '../findings/recordFields';
+import { type Member, toMember } from './clusters';
+import { mergedCandidate } from './mergedCandidate';
+
+/**
+ * What she has typed into a merged candidate. Where a quotation speaks for it, she had typed it into one of the members, and it comes with
+ * that.
+ */
+function typedInto({ payload, fieldProvenance: entries, ...card }: IngestionCandidate): IngestionCandidate {
+  const quoted = entries.filter((entry) => !isNoted(entry)).map(({ field }) => field);
+  const fieldProvenance = entries.filter(({ field }) => !quoted.includes(field));
+  const fields = fieldProvenance.map(({ field }) => field);
+  return { ...card, payload: presentFields(payload, fields), fieldProvenance };
+}
+
+/** What the model has made of the members stands until one of them tells something else. */
+function mergeAgain(card: IngestionCandidate, before: readonly Member[], now: readonly Member[]): IngestionCandidate {
+  const isAsBefore = (field: string): boolean =>
+    before.every(
+      ({ title, payload }, at) => now[at]?.title === title && isSameValue(payload[field], now[at].payload[field]),
+    );
+  const { title, payload } = asFound(card);
+  const fields = now.flatMap((member) => Object.keys(member.payload)).filter(isAsBefore);
+  const group = { ...card, aliases: [], memberIndexes: [], payload: presentFields(payload, fields) };
+  const canonicalTitle = isAsBefore('name') ? title : '';
+  const merged = { ...card, ...mergedCandidate(card.candidateType, { ...group, canonicalTitle }, now) };
+  return underHers(merged, { ...typedInto(card), title: title === card.title ? merged.title : card.title });
+}
+
+function joinAgain(id: string, members: readonly Member[]): void {
+  const card = getCandidate(id);
+  if (card?.status !== 'pending') return;
+  const now = members.flatMap((member) => getCandidate(member.id) ?? []).filter(({ status }) => status === 'pending');
+  const hers = typedInto(card);
+  const left =
+    now.length > 0
+      ? mergeAgain(card, members, now.map(toMember))
+      : onlyHers({ ...hers, payload: { name: card.payload.name, ...hers.payload } });
+  inTransaction(() => {
+    deleteCandidates([id]);
+    if (left) insertCandidate(left, id);
+    setStatusUnstamped(
+      now.map((member) => member.id),
+      'superseded',
+    );
+  });
+}
+
+/**
+ * A text goes on telling of each of those whom she has joined. So while the job stores what it tells, they wait by themselves like all
+ * others, and whoever is left is joined again after that.
+ */
+export async function withJoinedParted<T>(documentId: string, job: () => Promise<T>): Promise<T> {
+  const texts: (string | null)[] = [documentId, ...listEarlierDrafts(documentId), ...listTextsBeside(documentId)];
+  const membersByCard = new Map<string, Member[]>();
+  await forEachInSlices(listMergedWaiting(), (card) => {
+    const members = listMembers(card).map(toMember);
+    if (!members.some((member) => texts.includes(member.documentId))) return;
+    membersByCard.set(card.id, members);
+    setStatusUnstamped(
+      members.map(({ id }) => id),
+      'pending',
+    );
+  });
+  try {
+    return await job();
+  } finally {
+    await forEachInSlices(membersByCard, ([id, members]) => joinAgain(id, members));
+  }
+}
