@@ -76,6 +76,8 @@ interface How {
   hand?: string;
   /** A passage with this word in it has no answer on this evening. */
   unheard?: string;
+  /** The reading ends early at a passage with this word in it. */
+  breaksOff?: string;
   /** The model overlooks a sentence with this word in it. */
   overlooked?: string;
   /** What it has said of a sentence before, the model says again in the same words, also when the bible has it. */
@@ -158,6 +160,7 @@ export const evening =
       force,
       hand = 'author',
       unheard,
+      breaksOff,
       overlooked,
       takes,
       asBefore,
@@ -187,6 +190,7 @@ export const evening =
     const extractor: ScriptedExtractor = scriptedExtractor((passage) => {
       series.paid += 1;
       if (unheard && passage.text.includes(unheard)) return null;
+      if (breaksOff && passage.text.includes(breaksOff)) throw new Error('The model went away.');
       recordModelUsed(runId, model);
       const prior = extractor.inputs.at(-1)?.[3];
       const told = sentencesOf(passage.text.replace(/^(#.*|Chapter \d+: .*)$/gm, ''));
@@ -209,13 +213,14 @@ export const evening =
       force,
       ...(hand === 'ai' && { who: { who: 'llm' as const, whoName: model } }),
     };
-    await runIngestionFunnel(
+    const reading = runIngestionFunnel(
       {
         ...{ ...input, readerModels: [model], nonCanonical: hand === 'variant' },
         promoteAgain: promoteAgainIn(series.graph),
       },
       { classifier: worthyClassifier(), extractor },
     );
+    await (breaksOff ? expect(reading).rejects.toThrow('The model went away.') : reading);
     finishRun(runId, 'done');
     series.asked = listWaiting();
     if (answer === 'later') return;
