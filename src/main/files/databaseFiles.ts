@@ -15,10 +15,10 @@ export const isEmptyDatabase = (path: string): boolean =>
 
 /** Gives a closed database and its sidecars a name with the time in it, and answers that path; null when none is there. */
 export function setDatabaseAside(dbPath: string): string | null {
-  const kept = dbPath.replace(/(\.db)?$/, `-${new Date().toISOString().replace(/[:.]/g, '-')}.db`);
+  const asidePath = dbPath.replace(/(\.db)?$/, `-${new Date().toISOString().replace(/[:.]/g, '-')}.db`);
   const endings = ['', ...SIDECARS].filter((ending) => existsSync(dbPath + ending));
-  for (const ending of endings) renameSync(dbPath + ending, kept + ending);
-  return endings.length > 0 ? kept : null;
+  for (const ending of endings) renameSync(dbPath + ending, asidePath + ending);
+  return endings.length > 0 ? asidePath : null;
 }
 
 const OWNER_WRITES = 0o200;

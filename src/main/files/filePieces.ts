@@ -9,11 +9,11 @@ export const PIECE_BYTES = 1024 * 1024;
 export async function* readPieces(path: string): AsyncGenerator<Buffer> {
   const file = await open(path);
   try {
-    let left = (await file.stat()).size;
-    while (left > 0) {
-      const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(Math.min(left, PIECE_BYTES)));
+    let bytesLeft = (await file.stat()).size;
+    while (bytesLeft > 0) {
+      const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(Math.min(bytesLeft, PIECE_BYTES)));
       if (bytesRead === 0) return;
-      left -= bytesRead;
+      bytesLeft -= bytesRead;
       yield buffer.subarray(0, bytesRead);
     }
   } finally {

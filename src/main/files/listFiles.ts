@@ -3,12 +3,12 @@ import { readdir } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 
 async function filesUnder(folder: string): Promise<string[]> {
-  const found: string[][] = [];
+  const paths: string[][] = [];
   for (const entry of await readdir(folder, { withFileTypes: true })) {
-    if (entry.isFile()) found.push([join(folder, entry.name)]);
-    else if (entry.isDirectory()) found.push(await filesUnder(join(folder, entry.name)));
+    if (entry.isFile()) paths.push([join(folder, entry.name)]);
+    else if (entry.isDirectory()) paths.push(await filesUnder(join(folder, entry.name)));
   }
-  return found.flat();
+  return paths.flat();
 }
 
 /** Every file below `dir`, relative to `base` with forward slashes, by code units. Links are not followed. */

@@ -25,7 +25,7 @@ export function writeWhole(path: string, content: string | Uint8Array): void {
     const file = openSync(staged, 'wx');
     try {
       const bytes = typeof content === 'string' ? Buffer.from(content) : content;
-      for (let written = 0; written < bytes.length; ) written += writeSync(file, bytes, written);
+      for (let bytesWritten = 0; bytesWritten < bytes.length; ) bytesWritten += writeSync(file, bytes, bytesWritten);
       fsyncSync(file);
     } finally {
       closeSync(file);

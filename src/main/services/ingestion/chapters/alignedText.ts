@@ -10,32 +10,36 @@ import { findOwners, listStretches } from './stretches';
 
 /** A text beside all that the application knows: which of its lines tell which chapter, and what its headings say by themselves. */
 export function* alignText({ id, content }: Pick<StoredDocument, 'id' | 'content'>) {
-  const read = yield* readLines(content);
+  const text = yield* readLines(content);
   yield;
-  const byHeadings = detectChapters(content);
+  const headingSpine = detectChapters(content);
   yield;
-  const known = yield* listKnown(id);
-  const told = yield* findOwners(read, known);
-  const { allLines, lines } = read;
-  const places = new Map(allLines.map(({ start }, at) => [start, at]));
+  const knownChapters = yield* listKnown(id);
+  const ownership = yield* findOwners(text, knownChapters);
+  const { allLines, lines } = text;
+  const indexByStart = new Map(allLines.map(({ start }, at) => [start, at]));
   // Out of a word processor, a text may have no empty line at all.
   const hasNoSpace = hasParagraphInEachLine(content);
   // Above the first heading, a text may go on with a known chapter, whatever its first line looks like.
-  const [opening] = byHeadings.chapters;
-  const first = lines.findIndex(({ start }) => start === opening?.charStart);
-  const isKnown = (title: string): boolean => !!told.owners[first]?.headings.includes(title);
-  const goesOn =
-    told.owners[first] && readHeading(opening?.headingText ?? '') === null && !lines[first]?.titles.some(isKnown);
+  const [firstChapter] = headingSpine.chapters;
+  const headingAt = lines.findIndex(({ start }) => start === firstChapter?.charStart);
+  const isTitleOfOwner = (title: string): boolean => !!ownership.lineOwners[headingAt]?.headings.includes(title);
+  const beginsMidChapter =
+    ownership.lineOwners[headingAt] &&
+    readHeading(firstChapter?.headingText ?? '') === null &&
+    !lines[headingAt]?.titles.some(isTitleOfOwner);
   return {
-    ...read,
-    ...told,
-    known,
-    stretches: listStretches(told),
-    byHeadings,
-    headings: new Map(byHeadings.chapters.slice(goesOn ? 1 : 0).map((chapter) => [chapter.charStart, chapter])),
+    ...text,
+    ...ownership,
+    knownChapters,
+    stretches: listStretches(ownership),
+    headingSpine,
+    headingsByStart: new Map(
+      headingSpine.chapters.slice(beginsMidChapter ? 1 : 0).map((chapter) => [chapter.charStart, chapter]),
+    ),
     /** Whether nothing stands right above it or beneath it. */
     isAlone({ start }: WrittenLine): boolean {
-      const [above, line, beneath] = [-1, 0, 1].map((step) => allLines[(places.get(start) ?? 0) + step]);
+      const [above, line, beneath] = [-1, 0, 1].map((step) => allLines[(indexByStart.get(start) ?? 0) + step]);
       return hasNoSpace || (areApart(above, line) && areApart(line, beneath));
     },
   };

@@ -31,76 +31,78 @@ interface WordCounts {
 }
 
 /** The names that are next to unknown to the other text. */
-function namesOnlyIn(text: WordCounts, other: WordCounts): Set<string> {
-  const isGone = (kind: keyof WordCounts, word: string): boolean =>
-    (other[kind].get(word) ?? 0) <= (text[kind].get(word) ?? 0) * OVERLOOKED;
+function namesOnlyIn(counts: WordCounts, otherCounts: WordCounts): Set<string> {
+  const isMissing = (kind: keyof WordCounts, word: string): boolean =>
+    (otherCounts[kind].get(word) ?? 0) <= (counts[kind].get(word) ?? 0) * OVERLOOKED;
   function isName(word: string): boolean {
-    const lower = word.toLowerCase();
-    if (word === lower) return false;
-    const isAlsoWord = text.all.has(lower) || other.all.has(lower);
-    return isAlsoWord ? (text.asName.get(word) ?? 0) > 1 && isGone('asName', word) : isGone('all', word);
+    const lowerCased = word.toLowerCase();
+    if (word === lowerCased) return false;
+    const isAlsoWord = counts.all.has(lowerCased) || otherCounts.all.has(lowerCased);
+    return isAlsoWord ? (counts.asName.get(word) ?? 0) > 1 && isMissing('asName', word) : isMissing('all', word);
   }
-  return new Set([...text.all.keys()].filter(isName));
+  return new Set([...counts.all.keys()].filter(isName));
 }
 
 function* countWords(sentences: readonly string[]): Steps<WordCounts> {
-  const [all, asName] = [new Map<string, number>(), new Map<string, number>()];
+  const [wordCounts, nameCounts] = [new Map<string, number>(), new Map<string, number>()];
   const count = (counts: Map<string, number>, word: string) => counts.set(word, (counts.get(word) ?? 0) + 1);
   for (const sentence of sentences) {
-    for (const word of wordsOf(sentence)) count(all, word);
-    for (const [name] of sentence.matchAll(NAME_WITHIN)) count(asName, name);
+    for (const word of wordsOf(sentence)) count(wordCounts, word);
+    for (const [name] of sentence.matchAll(NAME_WITHIN)) count(nameCounts, name);
     yield;
   }
-  return { all, asName };
+  return { all: wordCounts, asName: nameCounts };
 }
 
 /** The names of each sentence that has some, by all that it says beside them. */
 function* namesBySentence(sentences: readonly string[], names: ReadonlySet<string>): Steps<Map<string, string[]>> {
-  const found = new Map<string, string[]>();
+  const namesByOtherWords = new Map<string, string[]>();
   for (const sentence of sentences) {
     const words = wordsOf(sentence);
-    const named = words.filter((word) => names.has(word));
-    const rest = words.map((word) => (names.has(word) ? '' : word.toLowerCase())).join(' ');
-    if (named.length > 0 && rest.length >= LEAST_CHARACTERS) found.set(rest, named);
+    const namesHere = words.filter((word) => names.has(word));
+    const otherWords = words.map((word) => (names.has(word) ? '' : word.toLowerCase())).join(' ');
+    if (namesHere.length > 0 && otherWords.length >= LEAST_CHARACTERS) namesByOtherWords.set(otherWords, namesHere);
     yield;
   }
-  return found;
+  return namesByOtherWords;
 }
 
+/** Which names the later text has where the earlier one had others. */
 function* findChangedNames(textBefore: string, textNow: string): Steps<ChangedNames> {
-  const [before, now] = [textBefore.split(SENTENCE_END), textNow.split(SENTENCE_END)];
+  const [sentencesBefore, sentencesNow] = [textBefore.split(SENTENCE_END), textNow.split(SENTENCE_END)];
   yield;
-  const [had, has] = [yield* countWords(before), yield* countWords(now)];
-  const [gone, come] = [namesOnlyIn(had, has), namesOnlyIn(has, had)];
-  if (gone.size === 0 || come.size === 0) return new Map();
-  const earlier = yield* namesBySentence(before, gone);
-  const told = new Map<string, number>();
-  const count = (key: string): unknown => told.set(key, (told.get(key) ?? 0) + 1);
-  for (const [rest, names] of yield* namesBySentence(now, come)) {
-    earlier.get(rest)?.forEach((name, at) => {
-      const next = names[at] ?? '';
-      for (const key of [`${name} ${next}`, `${name} `, ` ${next}`]) count(key);
+  const [countsBefore, countsNow] = [yield* countWords(sentencesBefore), yield* countWords(sentencesNow)];
+  const [oldNames, newNames] = [namesOnlyIn(countsBefore, countsNow), namesOnlyIn(countsNow, countsBefore)];
+  if (oldNames.size === 0 || newNames.size === 0) return new Map();
+  const oldNamesByOtherWords = yield* namesBySentence(sentencesBefore, oldNames);
+  // How often a new name stands in the place of an old one, and how often each of them stands in any such place.
+  const pairCounts = new Map<string, number>();
+  const count = (key: string): unknown => pairCounts.set(key, (pairCounts.get(key) ?? 0) + 1);
+  for (const [otherWords, names] of yield* namesBySentence(sentencesNow, newNames)) {
+    oldNamesByOtherWords.get(otherWords)?.forEach((oldName, at) => {
+      const newName = names[at] ?? '';
+      for (const key of [`${oldName} ${newName}`, `${oldName} `, ` ${newName}`]) count(key);
     });
   }
-  const changed = new Map<string, string>();
-  for (const [pair, times] of told) {
-    const [name = '', next = ''] = pair.split(' ');
-    const isSure = [`${name} `, ` ${next}`].every((key) => times >= (told.get(key) ?? 0) * AGREEING);
-    if (name && next && isSure) changed.set(name, next);
+  const changedNames = new Map<string, string>();
+  for (const [pair, times] of pairCounts) {
+    const [oldName = '', newName = ''] = pair.split(' ');
+    const isSure = [`${oldName} `, ` ${newName}`].every((key) => times >= (pairCounts.get(key) ?? 0) * AGREEING);
+    if (oldName && newName && isSure) changedNames.set(oldName, newName);
   }
-  return changed;
+  return changedNames;
 }
 
 /** No text changes, so each two are compared once. */
-const compared = new Map<string, ChangedNames>();
+const changedNamesByIds = new Map<string, ChangedNames>();
 
 /** From the names of one stored text to those of another. */
 export function* compareNames(documentId: string, otherId: string): Steps<ChangedNames> {
   const ids = `${documentId} ${otherId}`;
-  const known = compared.get(ids);
-  if (known) return known;
-  const [text = '', other = ''] = [documentId, otherId].map((id) => getDocument(id)?.content);
-  const changed = yield* findChangedNames(text, other);
-  compared.set(ids, changed);
-  return changed;
+  const knownNames = changedNamesByIds.get(ids);
+  if (knownNames) return knownNames;
+  const [text = '', otherText = ''] = [documentId, otherId].map((id) => getDocument(id)?.content);
+  const changedNames = yield* findChangedNames(text, otherText);
+  changedNamesByIds.set(ids, changedNames);
+  return changedNames;
 }

@@ -22,12 +22,12 @@ type NumbersReader = (content: string) => number[];
 
 /** Numbers in words are told apart and not read: they count in the order of the text that is asked for first. */
 function createNumbersReader(): NumbersReader {
-  const inWords: string[] = [];
+  const numbersInWords: string[] = [];
   function numberOf(heading: string): number | null {
     const numbering = numberingOf(heading);
     if (numbering === null || Number(numbering)) return Number(numbering) || null;
-    if (!inWords.includes(numbering)) inWords.push(numbering);
-    return inWords.indexOf(numbering) + 1;
+    if (!numbersInWords.includes(numbering)) numbersInWords.push(numbering);
+    return numbersInWords.indexOf(numbering) + 1;
   }
   return (content) => detectChapters(content).chapters.flatMap(({ headingText }) => numberOf(headingText) ?? []);
 }
@@ -60,33 +60,34 @@ function readPart({ id }: BookRecord, readNumbers: NumbersReader): Part {
  * Whether a text has most of the novel and breaks off early in a part, the rest of which would count as cut. Where it begins
  * later than the novel, all that it lacks stays.
  */
-function breaksOff(told: readonly number[], parts: readonly Part[]): boolean {
-  const countTold = (numbers: readonly number[]): number => numbers.filter((each) => told.includes(each)).length;
-  const all = parts.flatMap(({ numbers }) => numbers);
-  if (Math.min(...told) > Math.min(...all)) return false;
-  const hasMost = countTold(all) * 3 >= all.length * 2;
+function breaksOff(toldNumbers: readonly number[], parts: readonly Part[]): boolean {
+  const countTold = (numbers: readonly number[]): number => numbers.filter((each) => toldNumbers.includes(each)).length;
+  const allNumbers = parts.flatMap(({ numbers }) => numbers);
+  if (Math.min(...toldNumbers) > Math.min(...allNumbers)) return false;
+  const hasMost = countTold(allNumbers) * 3 >= allNumbers.length * 2;
   return hasMost && parts.some(({ numbers }) => countTold(numbers) * 2 < numbers.length);
 }
 
 /** The next novel has most numbers of this one, also where this one has lost its first chapter. */
 const countsAnew = ({ numbers }: Part, at: number, parts: readonly Part[]): boolean =>
-  parts.slice(0, at).some((other) => {
-    const common = numbers.filter((each) => other.numbers.includes(each));
-    return common.length * 2 >= Math.min(numbers.length, other.numbers.length);
+  parts.slice(0, at).some((earlierPart) => {
+    const commonNumbers = numbers.filter((each) => earlierPart.numbers.includes(each));
+    return commonNumbers.length * 2 >= Math.min(numbers.length, earlierPart.numbers.length);
   });
 
 /** The books of some earlier texts in the order of their chapters, where all are parts of the novel that a later one tells. */
 export function listParts(content: string, drafts: readonly string[]): string[] {
-  const texts = groupBy(drafts, getBookOfText);
-  const [home, ...others] = listBooks().filter(({ id }) => texts.has(id));
-  if (!home || others.length === 0 || others.some((book) => isHers(book, texts.get(book.id) ?? []))) return [];
+  const draftsByBook = groupBy(drafts, getBookOfText);
+  const [firstBook, ...otherBooks] = listBooks().filter(({ id }) => draftsByBook.has(id));
+  if (!firstBook || otherBooks.length === 0 || otherBooks.some((book) => isHers(book, draftsByBook.get(book.id) ?? [])))
+    return [];
   const readNumbers = createNumbersReader();
-  const told = readNumbers(content);
-  if (new Set(told).size < told.length) return [];
+  const toldNumbers = readNumbers(content);
+  if (new Set(toldNumbers).size < toldNumbers.length) return [];
 
   const beginningOf = ({ numbers: [first = Infinity] }: Part): number => first;
-  const parts = [home, ...others].map((book) => readPart(book, readNumbers));
+  const parts = [firstBook, ...otherBooks].map((book) => readPart(book, readNumbers));
   parts.sort((one, other) => beginningOf(one) - beginningOf(other));
   const countOn = parts.slice(1).every((part) => beginningOf(part) > 1 && beginningOf(part) < Infinity);
-  return countOn && !parts.some(countsAnew) && !breaksOff(told, parts) ? parts.map(({ id }) => id) : [];
+  return countOn && !parts.some(countsAnew) && !breaksOff(toldNumbers, parts) ? parts.map(({ id }) => id) : [];
 }

@@ -17,7 +17,7 @@ interface Opening {
   number: string | null;
   /** All up to the end of that chapter. */
   sentences: ReadonlySet<string>;
-  rest: ReadonlySet<string>;
+  laterSentences: ReadonlySet<string>;
   isFirst: boolean;
   /** Of the last chapter. */
   ending: ReadonlySet<string>;
@@ -25,12 +25,18 @@ interface Opening {
 
 function* readOpening({ content, sentences }: Text): Steps<Opening> {
   const { chapters } = detectChapters(content);
-  const first = chapters.find(({ headingText }) => numberingOf(headingText) !== null);
-  const opening = yield* readSentences(sliceByCodepoint(content, 0, first?.charEnd ?? 0));
-  const rest = new Set([...sentences].filter((sentence) => !opening.has(sentence)));
+  const firstChapter = chapters.find(({ headingText }) => numberingOf(headingText) !== null);
+  const openingSentences = yield* readSentences(sliceByCodepoint(content, 0, firstChapter?.charEnd ?? 0));
+  const laterSentences = new Set([...sentences].filter((sentence) => !openingSentences.has(sentence)));
   const ending = yield* readSentences(sliceByCodepoint(content, chapters.at(-1)?.charStart ?? 0, content.length));
-  const { headingText = '' } = first ?? {};
-  return { number: numberingOf(headingText), sentences: opening, rest, isFirst: countedIn(headingText) === 1, ending };
+  const { headingText = '' } = firstChapter ?? {};
+  return {
+    number: numberingOf(headingText),
+    sentences: openingSentences,
+    laterSentences,
+    isFirst: countedIn(headingText) === 1,
+    ending,
+  };
 }
 
 /** Whoever has cut or moved her first chapter may begin with another one. */
@@ -41,18 +47,20 @@ const isPrintedBehind = (novel: Opening, next: Opening): boolean =>
  * Answers for some texts that share words with one whether these may be no more than a teaser: both begin with a chapter one,
  * each with its own, and go on without each other. Corrected chapters that come with new ones count on from their book.
  */
-export function openTeasers(text: Text, leastShared: number): (other: Text) => Steps<boolean> {
-  let own: Opening | undefined;
-  return function* isTeaserAlone(other) {
-    own ??= yield* readOpening(text);
+export function openTeasers(text: Text, leastShare: number): (otherText: Text) => Steps<boolean> {
+  let opening: Opening | undefined;
+  return function* isTeaserAlone(otherText) {
+    opening ??= yield* readOpening(text);
     // It is the same novel with another beginning.
-    if (own.number === null || holdsMost(other.sentences, own.rest)) return false;
-    const others = yield* readOpening(other);
+    if (opening.number === null || holdsMost(otherText.sentences, opening.laterSentences)) return false;
+    const otherOpening = yield* readOpening(otherText);
     return (
-      (own.number === others.number || isPrintedBehind(own, others) || isPrintedBehind(others, own)) &&
-      !sharesMuch(own.sentences, others.sentences) &&
-      !sharesMuch(own.rest, others.rest, leastShared) &&
-      !holdsMost(text.sentences, others.rest)
+      (opening.number === otherOpening.number ||
+        isPrintedBehind(opening, otherOpening) ||
+        isPrintedBehind(otherOpening, opening)) &&
+      !sharesMuch(opening.sentences, otherOpening.sentences) &&
+      !sharesMuch(opening.laterSentences, otherOpening.laterSentences, leastShare) &&
+      !holdsMost(text.sentences, otherOpening.laterSentences)
     );
   };
 }

@@ -26,6 +26,6 @@ export const isPlanOf = ({ title, bodyText }: ChapterRecord, chapter: FoundChapt
 /** Tells what a book waits for. It may have had such a chapter before: to plan it again is the way to have it back. */
 export function openWaiting(bookId: string, withNumbers = false): (chapter: FoundChapter) => boolean {
   const isWaiting = (row: ChapterRecord): boolean => waitsForText(row) || (withNumbers && isNumberAlone(row.title));
-  const waiting = listChapters(bookId).filter((row) => row.documentId === null && isWaiting(row));
-  return (chapter) => waiting.some((row) => isPlanOf(row, chapter));
+  const waitingRows = listChapters(bookId).filter((row) => row.documentId === null && isWaiting(row));
+  return (chapter) => waitingRows.some((row) => isPlanOf(row, chapter));
 }

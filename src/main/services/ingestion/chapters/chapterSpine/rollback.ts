@@ -53,16 +53,16 @@ function findTargets(since: string): RollbackTargets {
   const originals = idsBranchedFrom();
   const holdsWork = (chapter: ChapterRecord): boolean =>
     holdsAuthorsWords(chapter) || chaptersInUse.has(chapter.id) || originals.has(chapter.id);
-  const detected = listChaptersDetectedSince(since);
-  const chaptersTargeted = detected.filter((chapter) => !holdsWork(chapter)).map(namedChapter);
+  const detectedChapters = listChaptersDetectedSince(since);
+  const chaptersTargeted = detectedChapters.filter((chapter) => !holdsWork(chapter)).map(namedChapter);
 
   const booksInUse = idsReferredTo('books', 'chapters');
-  const emptied = listBooksMadeSince(since, idsOf(chaptersTargeted)).map(({ id, title }) => ({ id, title }));
+  const emptiedBooks = listBooksMadeSince(since, idsOf(chaptersTargeted)).map(({ id, title }) => ({ id, title }));
   return {
     chaptersTargeted,
-    chaptersKept: detected.filter(holdsWork).map(namedChapter),
-    booksTargeted: emptied.filter(({ id }) => !booksInUse.has(id)),
-    booksKept: emptied.filter(({ id }) => booksInUse.has(id)),
+    chaptersKept: detectedChapters.filter(holdsWork).map(namedChapter),
+    booksTargeted: emptiedBooks.filter(({ id }) => !booksInUse.has(id)),
+    booksKept: emptiedBooks.filter(({ id }) => booksInUse.has(id)),
     booksTitleRestored: listBooksAdoptedSince(since).map(({ id, title, titleBeforeDetect }) => ({
       id,
       from: title,
@@ -95,7 +95,7 @@ export function rollbackChapterSpine(since: string, { dryRun = false }: { dryRun
   return inTransaction(() => {
     const targets = findTargets(since);
     const survivorsBefore = countChaptersBySource(idsOf(targets.chaptersTargeted));
-    const done = dryRun
+    const outcome = dryRun
       ? { chaptersDeleted: 0, booksRemoved: 0, survivorsAfter: survivorsBefore, orphanChapters: 0 }
       : takeBack(targets);
     return {
@@ -103,8 +103,8 @@ export function rollbackChapterSpine(since: string, { dryRun = false }: { dryRun
       dryRun,
       ...targets,
       survivorsBefore,
-      ...done,
-      survivorsHeld: isDeepStrictEqual(survivorsBefore, done.survivorsAfter),
+      ...outcome,
+      survivorsHeld: isDeepStrictEqual(survivorsBefore, outcome.survivorsAfter),
       detectedRemaining: countChaptersBySource().detected ?? 0,
     };
   });
