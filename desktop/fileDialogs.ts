@@ -65,8 +65,8 @@ function wayTo(folder: string): Place[] {
 async function readEntry(folder: string, name: string): Promise<Entry[]> {
   const path = join(folder, name);
   // What can't be looked at, such as a link that leads nowhere, can't be chosen either.
-  const found = await stat(path).catch(() => null);
-  return found ? [{ name, path, isFolder: found.isDirectory(), size: found.size, changedAt: found.mtimeMs }] : [];
+  const stats = await stat(path).catch(() => null);
+  return stats ? [{ name, path, isFolder: stats.isDirectory(), size: stats.size, changedAt: stats.mtimeMs }] : [];
 }
 
 async function readFolder(path: string): Promise<FolderView> {
@@ -88,7 +88,7 @@ async function look(path: string): Promise<Step> {
 export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => Promise<number>) {
   let question: FileQuestion = { title: '', wanted: 'file', filters: [], places: [] };
   let lastFolder = '';
-  let last: Promise<unknown> = Promise.resolve();
+  let lastAnswer: Promise<unknown> = Promise.resolve();
 
   const agrees = async (message: string, detail: string, yes: string, more: Partial<MessageQuestion> = {}) =>
     (await ask({ title: message, message, detail, buttons: ['Cancel', yes], kind: 'warning', ...more })) === 1;
@@ -127,32 +127,32 @@ export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => 
     );
     const [path = folder] = paths;
     const wantsFolder = question.wanted === 'folder';
-    const found = await stat(path).catch(() => null);
-    if (found?.isDirectory()) return wantsFolder ? { chosen: [path] } : look(path);
-    if (!found && process.platform === 'win32' && /[<>:"|?*]|[. ]$/.test(basename(path))) {
+    const stats = await stat(path).catch(() => null);
+    if (stats?.isDirectory()) return wantsFolder ? { chosen: [path] } : look(path);
+    if (!stats && process.platform === 'win32' && /[<>:"|?*]|[. ]$/.test(basename(path))) {
       // It would let us make a folder with a dot or a blank at its end, and no other program could open that.
       return { why: 'On Windows, a name can hold no < > : " | ? or *, and no dot or blank at its end.' };
     }
     if (question.wanted === 'save') return chooseToSave(path);
-    if (!found) return chooseNew(path);
+    if (!stats) return chooseNew(path);
     return wantsFolder ? { why: `“${basename(path)}” is no folder.` } : { chosen: paths };
   }
 
-  async function open(asked: Asked): Promise<string[] | null> {
-    question = { ...asked, places: listPlaces() };
+  async function open(request: Asked): Promise<string[] | null> {
+    question = { ...request, places: listPlaces() };
     const folders = [lastFolder || knownFolder('Documents'), homedir(), parse('/').root];
     let start: Step = {};
     for (const folder of folders) if (!start.folder) start = await look(folder);
-    const chosen = (await link.ask('chooseFiles', question, start.folder)) as string[] | undefined;
-    const [first] = chosen ?? [];
-    if (!chosen || !first) return null;
-    lastFolder = asked.wanted === 'folder' ? first : dirname(first);
-    return chosen;
+    const chosenPaths = (await link.ask('chooseFiles', question, start.folder)) as string[] | undefined;
+    const [firstPath] = chosenPaths ?? [];
+    if (!chosenPaths || !firstPath) return null;
+    lastFolder = request.wanted === 'folder' ? firstPath : dirname(firstPath);
+    return chosenPaths;
   }
 
-  function show(asked: Asked): Promise<string[] | null> {
-    const answer = last.then(() => open(asked));
-    last = answer.catch(() => undefined);
+  function show(request: Asked): Promise<string[] | null> {
+    const answer = lastAnswer.then(() => open(request));
+    lastAnswer = answer.catch(() => undefined);
     return answer;
   }
 

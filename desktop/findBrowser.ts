@@ -23,12 +23,12 @@ function canRun(path: string): boolean {
   }
 }
 
-/** The program file of the browser that `chosen` names, or of the first one found on this computer. */
-export function findBrowser(chosen?: string): string {
-  if (chosen) {
-    if (canRun(chosen)) return chosen;
+/** The program file of the browser that `chosenPath` names, or of the first one found on this computer. */
+export function findBrowser(chosenPath?: string): string {
+  if (chosenPath) {
+    if (canRun(chosenPath)) return chosenPath;
     throw new Error(
-      `The browser "${chosen}" could not be found. Name the program file of ${WHAT_SERVES}, or name none at all.`,
+      `The browser "${chosenPath}" could not be found. Name the program file of ${WHAT_SERVES}, or name none at all.`,
     );
   }
   const names = browsers[process.platform as keyof typeof browsers] ?? browsers.linux;

@@ -21,8 +21,8 @@ const chosenFolder = () => process.argv.find((argument) => argument.startsWith(O
 
 /** The folder that "--user-data-dir=…" names, else the application's own. */
 export function userDataFolder(applicationName: string): string {
-  const chosen = chosenFolder();
-  return chosen ? resolve(chosen) : join(applicationDataFolder(), applicationName);
+  const folder = chosenFolder();
+  return folder ? resolve(folder) : join(applicationDataFolder(), applicationName);
 }
 
 /**

@@ -109,7 +109,7 @@ export function linkPage(
       .then(() => {
         const deliveries = heldBack ?? [];
         heldBack = null;
-        for (const next of deliveries) next();
+        for (const delivery of deliveries) delivery();
       });
   }
 

@@ -41,23 +41,23 @@ export function answerRequests(page: BrowserPage, settings: WindowSettings): voi
   };
 
   /** An upgrade replaces the files of a program that runs, and the new page would ask it for what it can't answer. */
-  const readBefore = new Map<string, SchemeAnswer>();
+  const filesByAddress = new Map<string, SchemeAnswer>();
 
   async function readPageFile(address: string): Promise<SchemeAnswer | null> {
-    const known = readBefore.get(address);
-    if (known) return known;
+    const earlierFile = filesByAddress.get(address);
+    if (earlierFile) return earlierFile;
     const path = fileURLToPath(address);
     const body = await readFile(path).catch(() => null);
     if (!body) return null;
     const file = { type: contentTypeOf(path), body };
-    readBefore.set(address, file);
+    filesByAddress.set(address, file);
     return file;
   }
 
   async function replacePolicy({ requestId, responseStatusCode, responseHeaders = [] }: PausedRequest) {
-    const others = responseHeaders.filter(({ name }) => name.toLowerCase() !== 'content-security-policy');
+    const otherHeaders = responseHeaders.filter(({ name }) => name.toLowerCase() !== 'content-security-policy');
     const { body } = await page.command('Fetch.getResponseBody', { requestId });
-    const answer = { responseCode: responseStatusCode, responseHeaders: [...others, ...policy], body };
+    const answer = { responseCode: responseStatusCode, responseHeaders: [...otherHeaders, ...policy], body };
     return page.command('Fetch.fulfillRequest', { requestId, ...answer });
   }
 

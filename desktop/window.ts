@@ -83,9 +83,9 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
     close: () => page.close(),
     setProgress(progress) {
       const words = progress > 1 ? 'working' : `${Math.floor(progress * 100)}%`;
-      const next = progress < 0 ? settings.title : `${settings.title} (${words})`;
-      if (next !== title) link.send('showTitle', next);
-      title = next;
+      const newTitle = progress < 0 ? settings.title : `${settings.title} (${words})`;
+      if (newTitle !== title) link.send('showTitle', newTitle);
+      title = newTitle;
     },
     notifications: {
       isSupported: () => isOpen,

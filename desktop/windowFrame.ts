@@ -40,12 +40,12 @@ async function resize(page: BrowserPage, sizeFor: (side: 'width' | 'height', siz
 
 /** A browser opens its window as large as it is told to, also on a smaller screen. */
 export const fitToScreen = (page: BrowserPage): Promise<void> =>
-  resize(page, (_side, now, room) => Math.min(now, room));
+  resize(page, (_side, size, room) => Math.min(size, room));
 
 /** A browser lets a window shrink below any size, so it is put right once the author lets go, as far as there is room. */
 export function keepMinimumSize(page: BrowserPage, { minWidth, minHeight }: WindowSettings): void {
   const least = { width: minWidth, height: minHeight };
-  const putRight = () => resize(page, (side, now, room) => Math.max(now, Math.min(least[side], room)));
+  const putRight = () => resize(page, (side, size, room) => Math.max(size, Math.min(least[side], room)));
   let settling: NodeJS.Timeout | undefined;
   page.on('Page.frameResized', () => {
     clearTimeout(settling);

@@ -105,13 +105,13 @@ const tableRead = (table: string, match: string, columns: string[], refs: string
   match,
   read(withheld?: Withheld): string {
     const ref = refs.join(` + '|' + `);
-    const told = (column: string): string => {
+    const expressionFor = (column: string): string => {
       const rows = withheld?.get(`${table}.${column.slice(2)}`) ?? [];
       if (rows.length === 0) return column;
-      const said = rows.map(({ ref, value }) => `${ref}|${value}`);
-      return `CASE WHEN (${ref} + '|' + ${column}) IN ${formatGraphLiteral(said)} THEN '' ELSE ${column} END`;
+      const withheldValues = rows.map(({ ref, value }) => `${ref}|${value}`);
+      return `CASE WHEN (${ref} + '|' + ${column}) IN ${formatGraphLiteral(withheldValues)} THEN '' ELSE ${column} END`;
     };
-    return `${match} RETURN ${columns.map((column, index) => `${told(column)} AS c${index}`).join(', ')}`;
+    return `${match} RETURN ${columns.map((column, index) => `${expressionFor(column)} AS c${index}`).join(', ')}`;
   },
 });
 const columnsOf = (owner: string, properties: Properties): string[] =>

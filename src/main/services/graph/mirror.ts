@@ -25,15 +25,15 @@ interface MirrorWrite {
 }
 
 /** What the open act has for the graph. An act never waits, so there is one at most. */
-let pending: MirrorWrite[] | null = null;
+let pendingWrites: MirrorWrite[] | null = null;
 
 /**
  * Has the graph written once the open act is committed, and not at all when it fails. `write` gives all its statements
  * before it waits for any, which keeps the graph in the order of the commits.
  */
 export function mirror(graph: GraphClient, write: () => Promise<unknown>): void {
-  if (!pending) throw new Error('Rows that the graph mirrors are written inside an act.');
-  pending.push({ graph, write });
+  if (!pendingWrites) throw new Error('Rows that the graph mirrors are written inside an act.');
+  pendingWrites.push({ graph, write });
 }
 
 const MISSED_WRITE = 'missedWrite';
@@ -59,14 +59,14 @@ export function mirrorCommitted(graph: GraphClient, write: () => Promise<unknown
 }
 
 function commit<T>(rows: TransactionJob<T>): { outcome: T; writes: MirrorWrite[] } {
-  if (pending) throw new Error('An act is open already: call the step that writes the rows.');
+  if (pendingWrites) throw new Error('An act is open already: call the step that writes the rows.');
   const writes: MirrorWrite[] = [];
-  pending = writes;
+  pendingWrites = writes;
   try {
     // Without a series the steps still run: each has its own words for that.
     return { outcome: hasSeries() ? inTransaction<T>(rows) : (rows() as T), writes };
   } finally {
-    pending = null;
+    pendingWrites = null;
   }
 }
 

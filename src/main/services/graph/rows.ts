@@ -9,10 +9,10 @@ const ROWS_AT_ONCE = 250;
 /** All rows of an answer. It is closed after that: an open one keeps the memory of its whole graph. */
 export async function rowsOf(answer: QueryResult | QueryResult[]): Promise<GraphRow[]> {
   const results = [answer].flat();
-  const last = results.at(-1) as QueryResult;
+  const lastResult = results.at(-1) as QueryResult;
   const rows: GraphRow[] = [];
-  while (last.hasNext()) {
-    rows.push(last.getNextSync() as GraphRow);
+  while (lastResult.hasNext()) {
+    rows.push(lastResult.getNextSync() as GraphRow);
     if (rows.length % ROWS_AT_ONCE === 0) await nextTurn();
   }
   for (const result of results) result.close();

@@ -8,10 +8,10 @@ interface Unwound {
 }
 
 /** The fields that are texts in every row, and the others. */
-function fieldsOf(rows: GraphParams[]): { texts: string[]; others: string[] } {
+function fieldsOf(rows: GraphParams[]): { textFields: string[]; otherFields: string[] } {
   const fields = Object.keys(rows[0] ?? {});
-  const texts = fields.filter((field) => rows.every((row) => typeof row[field] === 'string'));
-  return { texts, others: fields.filter((field) => !texts.includes(field)) };
+  const textFields = fields.filter((field) => rows.every((row) => typeof row[field] === 'string'));
+  return { textFields, otherFields: fields.filter((field) => !textFields.includes(field)) };
 }
 
 const textsIn = (row: GraphParams, fields: string[]): string[] => fields.map((field) => row[field] as string);
@@ -29,14 +29,14 @@ const readTexts = (cypher: string, texts: string[], list: string, part = ''): st
  * travel as one list.
  */
 export function unwindRows(cypher: string, rows: GraphParams[]): Unwound {
-  const { texts, others } = fieldsOf(rows);
-  if (texts.length < 2) return { statement: `UNWIND $rows AS row ${cypher}`, rows };
-  const isMixed = others.length > 0;
+  const { textFields, otherFields } = fieldsOf(rows);
+  if (textFields.length < 2) return { statement: `UNWIND $rows AS row ${cypher}`, rows };
+  const isMixed = otherFields.length > 0;
   return {
-    statement: `UNWIND $rows AS row ${readTexts(cypher, texts, isMixed ? 'row._texts' : 'row')}`,
+    statement: `UNWIND $rows AS row ${readTexts(cypher, textFields, isMixed ? 'row._texts' : 'row')}`,
     rows: rows.map((row) => {
-      const _texts = textsIn(row, texts);
-      return isMixed ? { _texts, ...othersIn(row, others) } : _texts;
+      const _texts = textsIn(row, textFields);
+      return isMixed ? { _texts, ...othersIn(row, otherFields) } : _texts;
     }),
   };
 }
@@ -57,16 +57,16 @@ const canBeJoined = (text: string): boolean => text.length < 5000 && !text.inclu
  * can't be: to find a node by a part of a text, it would go through all of them for each row.
  */
 export function unwindJoined(cypher: string, rows: GraphParams[]): Unwound | null {
-  const { texts, others } = fieldsOf(rows);
-  if (texts.length < 2 || cypher.includes('MATCH')) return null;
-  if (!rows.every((row) => textsIn(row, texts).every(canBeJoined))) return null;
+  const { textFields, otherFields } = fieldsOf(rows);
+  if (textFields.length < 2 || cypher.includes('MATCH')) return null;
+  if (!rows.every((row) => textsIn(row, textFields).every(canBeJoined))) return null;
   return {
-    statement: `UNWIND $rows AS row WITH row, string_split(row._texts, '${BETWEEN}') AS texts ${readTexts(cypher, texts, 'texts', '[2:]')}`,
+    statement: `UNWIND $rows AS row WITH row, string_split(row._texts, '${BETWEEN}') AS texts ${readTexts(cypher, textFields, 'texts', '[2:]')}`,
     rows: rows.map((row) => ({
-      _texts: textsIn(row, texts)
+      _texts: textsIn(row, textFields)
         .map((text) => MARK + text)
         .join(BETWEEN),
-      ...othersIn(row, others),
+      ...othersIn(row, otherFields),
     })),
   };
 }

@@ -115,17 +115,17 @@ export const detectAiApps = (host: Host, ollamaAt: string | null): AiAppFinding[
     if (id === 'ollama') {
       return { id, name, found: ollamaAt !== null, at: ollamaAt, checked: ["the Ollama row's own lookup"] };
     }
-    const known = knownPlaces(id, host);
-    const at = firstExisting([...(command ? placesOnPath(command, host) : []), ...known], host);
-    return { id, name, found: at !== null, at, checked: command ? [`PATH (${command})`, ...known] : known };
+    const usualPlaces = knownPlaces(id, host);
+    const at = firstExisting([...(command ? placesOnPath(command, host) : []), ...usualPlaces], host);
+    return { id, name, found: at !== null, at, checked: command ? [`PATH (${command})`, ...usualPlaces] : usualPlaces };
   });
 
 export function aiAppsFound(findings: readonly AiAppFinding[]): string {
-  const installed = findings.filter(({ found }) => found);
-  const missing = findings.filter(({ found }) => !found).map(({ name }) => name);
+  const installedApps = findings.filter(({ found }) => found);
+  const missingNames = findings.filter(({ found }) => !found).map(({ name }) => name);
   return [
-    ...(installed.length === 0 ? ['No AI app was found. Taleweft does not need one.'] : []),
-    ...installed.map(({ id, name, at }) => `${name} is installed (${at}). ${APP_USE[id]}`),
-    ...(missing.length > 0 ? [`Not found on this computer: ${missing.join(', ')}.`] : []),
+    ...(installedApps.length === 0 ? ['No AI app was found. Taleweft does not need one.'] : []),
+    ...installedApps.map(({ id, name, at }) => `${name} is installed (${at}). ${APP_USE[id]}`),
+    ...(missingNames.length > 0 ? [`Not found on this computer: ${missingNames.join(', ')}.`] : []),
   ].join(' ');
 }

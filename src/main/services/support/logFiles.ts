@@ -12,18 +12,18 @@ const UUID_PARTS = 5;
 
 /** Takes "<kind>-<series>-<task id>.log" apart. The series may hold hyphens of its own. */
 function parseRunName(fileName: string): LogName {
-  const [first, ...rest] = fileName.replace(/\.log$/i, '').split('-');
-  const kind = first || 'unknown';
-  const taskId = rest.slice(-UUID_PARTS).join('-');
-  return rest.length > UUID_PARTS && UUID.test(taskId)
-    ? { kind, series: rest.slice(0, -UUID_PARTS).join('-'), taskId }
-    : { kind, series: rest.join('-'), taskId: '' };
+  const [kindPart, ...otherParts] = fileName.replace(/\.log$/i, '').split('-');
+  const kind = kindPart || 'unknown';
+  const taskId = otherParts.slice(-UUID_PARTS).join('-');
+  return otherParts.length > UUID_PARTS && UUID.test(taskId)
+    ? { kind, series: otherParts.slice(0, -UUID_PARTS).join('-'), taskId }
+    : { kind, series: otherParts.join('-'), taskId: '' };
 }
 
 /** The logs are wanted when something is wrong already: what can't be read must not hide the rest. */
-function unlessUnreadable<T>(read: () => T): T | null {
+function unlessUnreadable<T>(attempt: () => T): T | null {
   try {
-    return read();
+    return attempt();
   } catch {
     return null;
   }

@@ -25,8 +25,8 @@ export interface Told {
 
 /** By their places in the list. */
 export interface ClosePair {
-  one: number;
-  other: number;
+  index: number;
+  otherIndex: number;
   /** From 0 to 1. */
   closeness: number;
 }
@@ -45,8 +45,8 @@ const wordsIn = (text: string): string[] =>
 /** Each with the few that are closest to it. */
 export async function listClosest(items: readonly Told[]): Promise<ClosePair[]> {
   const words = new Map<string, Map<number, number>>();
-  await forEachInSlices(items.entries(), ([index, { title, told }]) => {
-    const weights = new Map(wordsIn(told ?? '').map((word) => [word, 1]));
+  await forEachInSlices(items.entries(), ([index, { title, told: text }]) => {
+    const weights = new Map(wordsIn(text ?? '').map((word) => [word, 1]));
     for (const word of wordsIn(title)) weights.set(word, WEIGHT_IN_TITLE);
     for (const [word, weight] of weights) words.set(word, (words.get(word) ?? new Map()).set(index, weight));
   });
@@ -65,18 +65,19 @@ export async function listClosest(items: readonly Told[]): Promise<ClosePair[]> 
   });
 
   const pairs: ClosePair[] = [];
-  await forEachInSlices(sharedBy.entries(), ([one, shared]) => {
+  await forEachInSlices(sharedBy.entries(), ([index, sharedWeights]) => {
     const sums = new Map<number, number>();
-    for (const weights of shared) {
-      const own = weights.get(one) ?? 0;
-      for (const [other, theirs] of weights) sums.set(other, (sums.get(other) ?? 0) + own * theirs);
+    for (const weights of sharedWeights) {
+      const ownWeight = weights.get(index) ?? 0;
+      for (const [otherIndex, otherWeight] of weights)
+        sums.set(otherIndex, (sums.get(otherIndex) ?? 0) + ownWeight * otherWeight);
     }
-    sums.delete(one);
-    const close = [...sums].flatMap(([other, sum]) => {
-      const closeness = sum / ((lengths[one] ?? 1) * (lengths[other] ?? 1));
-      return closeness < MIN_CLOSENESS ? [] : { one, other, closeness };
+    sums.delete(index);
+    const closePairs = [...sums].flatMap(([otherIndex, sum]) => {
+      const closeness = sum / ((lengths[index] ?? 1) * (lengths[otherIndex] ?? 1));
+      return closeness < MIN_CLOSENESS ? [] : { index, otherIndex, closeness };
     });
-    pairs.push(...close.sort(closestFirst).slice(0, MOST_CLOSE));
+    pairs.push(...closePairs.sort(closestFirst).slice(0, MOST_CLOSE));
   });
   return pairs.sort(closestFirst);
 }

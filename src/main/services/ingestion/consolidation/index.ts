@@ -15,8 +15,8 @@ export { consolidationWorkload, eligibleForConsolidation } from './clusters';
 
 /** An answer can take hours, and the review page stays open. What the author has decided or edited since is hers. */
 function isUntouched({ candidateId, title, payload }: Member): boolean {
-  const now = getCandidate(candidateId);
-  return now?.status === 'pending' && now.title === title && isDeepStrictEqual(now.payload, payload);
+  const candidate = getCandidate(candidateId);
+  return candidate?.status === 'pending' && candidate.title === title && isDeepStrictEqual(candidate.payload, payload);
 }
 
 function mergeCluster(cluster: CandidateCluster, groups: readonly ResolvedGroup[], summary: ConsolidationSummary) {
@@ -57,8 +57,8 @@ export async function runConsolidation({
   /** The candidates that the question about the cost has counted. Absent: all that wait. */
   agreed?: readonly string[];
 }): Promise<ConsolidationSummary> {
-  const counted = agreed && new Set(agreed);
-  const eligible = (await eligibleForConsolidation()).filter(({ id }) => counted?.has(id) ?? true);
+  const countedIds = agreed && new Set(agreed);
+  const eligible = (await eligibleForConsolidation()).filter(({ id }) => countedIds?.has(id) ?? true);
   const clusters = await buildClusters(eligible);
   const summary = await mergeAsResolved(clusters, (store) =>
     withPurpose(
@@ -85,11 +85,11 @@ export async function mergeAsResolved(
   };
   if (clusters.length === 0) return summary;
 
-  const waiting = new Map(clusters.map((cluster) => [cluster.id, cluster]));
+  const openClusters = new Map(clusters.map((cluster) => [cluster.id, cluster]));
   function store({ clusterId, groups }: ClusterResolution): void {
-    const cluster = waiting.get(clusterId);
+    const cluster = openClusters.get(clusterId);
     if (!cluster || groups.length === 0) return;
-    waiting.delete(clusterId);
+    openClusters.delete(clusterId);
     mergeCluster(cluster, groups, summary);
   }
 
@@ -98,6 +98,6 @@ export async function mergeAsResolved(
     clusters.flatMap(({ id }) => answers.get(id) ?? []),
     store,
   );
-  if (waiting.size > 0) console.warn(`[consolidate] no usable answer for ${[...waiting.keys()].join(', ')}`);
-  return { ...summary, unresolved: waiting.size };
+  if (openClusters.size > 0) console.warn(`[consolidate] no usable answer for ${[...openClusters.keys()].join(', ')}`);
+  return { ...summary, unresolved: openClusters.size };
 }

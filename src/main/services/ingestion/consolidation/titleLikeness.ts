@@ -30,23 +30,23 @@ export const headOf = (title: string): string => normalizeTitle(title.split(/\s[
 const skeleton = (token: string): string =>
   (token.slice(0, 1) + token.slice(1).replace(/[aeiouy]/g, '')).replace(/(.)\1+/g, '$1');
 
-const shorterFirst = <Item extends { length: number }>(one: Item, other: Item): [Item, Item] =>
-  one.length <= other.length ? [one, other] : [other, one];
+const shorterFirst = <Item extends { length: number }>(item: Item, otherItem: Item): [Item, Item] =>
+  item.length <= otherItem.length ? [item, otherItem] : [otherItem, item];
 
-function skeletonsMatch(one: string, other: string): boolean {
-  const [shorter, longer] = shorterFirst(one, other);
-  return one === other || (shorter.length >= MIN_PREFIX_LENGTH && longer.startsWith(shorter));
+function skeletonsMatch(sound: string, otherSound: string): boolean {
+  const [shorter, longer] = shorterFirst(sound, otherSound);
+  return sound === otherSound || (shorter.length >= MIN_PREFIX_LENGTH && longer.startsWith(shorter));
 }
 
 export const soundsOf = (normalized: string): string[] =>
   normalized.split(' ').flatMap((token) => (token === '' || STOPWORDS.has(token) ? [] : skeleton(token)));
 
 /** By how their words sound, in whatever order these stand. */
-export function titlesAlike(one: readonly string[], other: readonly string[]): boolean {
-  const [shorter, longer] = shorterFirst(one, other);
-  const shared = shorter.filter((word) => longer.some((each) => skeletonsMatch(word, each))).length;
-  if (shared === shorter.length) return shared > 0;
-  return shared >= MIN_SHARED_WORDS && shared >= MIN_SHARE_OF_WORDS * shorter.length;
+export function titlesAlike(words: readonly string[], otherWords: readonly string[]): boolean {
+  const [shorter, longer] = shorterFirst(words, otherWords);
+  const sharedCount = shorter.filter((word) => longer.some((each) => skeletonsMatch(word, each))).length;
+  if (sharedCount === shorter.length) return sharedCount > 0;
+  return sharedCount >= MIN_SHARED_WORDS && sharedCount >= MIN_SHARE_OF_WORDS * shorter.length;
 }
 
 /** Words that match begin with the same letters, so a title need only be held against those with which it shares these. */

@@ -22,40 +22,47 @@ import { mergedCandidate } from './mergedCandidate';
  * that.
  */
 function typedInto({ payload, fieldProvenance: entries, ...card }: IngestionCandidate): IngestionCandidate {
-  const quoted = entries.filter((entry) => !isNoted(entry)).map(({ field }) => field);
-  const fieldProvenance = entries.filter(({ field }) => !quoted.includes(field));
+  const quotedFields = entries.filter((entry) => !isNoted(entry)).map(({ field }) => field);
+  const fieldProvenance = entries.filter(({ field }) => !quotedFields.includes(field));
   const fields = fieldProvenance.map(({ field }) => field);
   return { ...card, payload: presentFields(payload, fields), fieldProvenance };
 }
 
 /** What the model has made of the members stands until one of them tells something else. */
-function mergeAgain(card: IngestionCandidate, before: readonly Member[], now: readonly Member[]): IngestionCandidate {
+function mergeAgain(
+  card: IngestionCandidate,
+  membersBefore: readonly Member[],
+  membersNow: readonly Member[],
+): IngestionCandidate {
   const isAsBefore = (field: string): boolean =>
-    before.every(
-      ({ title, payload }, at) => now[at]?.title === title && isSameValue(payload[field], now[at].payload[field]),
+    membersBefore.every(
+      ({ title, payload }, at) =>
+        membersNow[at]?.title === title && isSameValue(payload[field], membersNow[at].payload[field]),
     );
   const { title, payload } = asFound(card);
-  const fields = now.flatMap((member) => Object.keys(member.payload)).filter(isAsBefore);
+  const fields = membersNow.flatMap((member) => Object.keys(member.payload)).filter(isAsBefore);
   const group = { ...card, aliases: [], memberIndexes: [], payload: presentFields(payload, fields) };
   const canonicalTitle = isAsBefore('name') ? title : '';
-  const merged = { ...card, ...mergedCandidate(card.candidateType, { ...group, canonicalTitle }, now) };
+  const merged = { ...card, ...mergedCandidate(card.candidateType, { ...group, canonicalTitle }, membersNow) };
   return underHers(merged, { ...typedInto(card), title: title === card.title ? merged.title : card.title });
 }
 
 function joinAgain(id: string, members: readonly Member[]): void {
   const card = getCandidate(id);
   if (card?.status !== 'pending') return;
-  const now = members.flatMap((member) => getCandidate(member.id) ?? []).filter(({ status }) => status === 'pending');
-  const hers = typedInto(card);
-  const left =
-    now.length > 0
-      ? mergeAgain(card, members, now.map(toMember))
-      : onlyHers({ ...hers, payload: { name: card.payload.name, ...hers.payload } });
+  const candidatesNow = members
+    .flatMap((member) => getCandidate(member.id) ?? [])
+    .filter(({ status }) => status === 'pending');
+  const herCard = typedInto(card);
+  const newCard =
+    candidatesNow.length > 0
+      ? mergeAgain(card, members, candidatesNow.map(toMember))
+      : onlyHers({ ...herCard, payload: { name: card.payload.name, ...herCard.payload } });
   inTransaction(() => {
     deleteCandidates([id]);
-    if (left) insertCandidate(left, id);
+    if (newCard) insertCandidate(newCard, id);
     setStatusUnstamped(
-      now.map((member) => member.id),
+      candidatesNow.map((member) => member.id),
       'superseded',
     );
   });

@@ -12,11 +12,11 @@ const wasDeletedBefore = (moment: string, { subjectKind, subjectRef }: FactField
  * Whether a subject that the bible lacks is one that she has deleted since she approved it: the facts of a record outlive it.
  * What she has approved since then and not promoted yet brings it back.
  */
-export function isDeletedSince(approved: readonly IngestionCandidate[]): boolean {
-  const written = listFieldsQuoting(approved.map(({ id }) => id));
+export function isDeletedSince(approvals: readonly IngestionCandidate[]): boolean {
+  const factFields = listFieldsQuoting(approvals.map(({ id }) => id));
   const exists = subjectExistsCheck();
-  const isGone = written.some(({ subjectKind, subjectRef }) => !exists(subjectKind, subjectRef));
+  const isGone = factFields.some(({ subjectKind, subjectRef }) => !exists(subjectKind, subjectRef));
   const comesBack = ({ promotedAt, updatedAt }: IngestionCandidate): boolean =>
-    !promotedAt && written.every((one) => wasDeletedBefore(updatedAt, one));
-  return isGone && !approved.some(comesBack);
+    !promotedAt && factFields.every((one) => wasDeletedBefore(updatedAt, one));
+  return isGone && !approvals.some(comesBack);
 }

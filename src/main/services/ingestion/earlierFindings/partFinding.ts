@@ -9,28 +9,28 @@ import { fieldsOf, type Payload, withoutFields } from '../findings/recordFields'
  * the ends that say whom it is about.
  */
 export function* partFinding<Found extends ExtractedItem, Part>(
-  found: Found,
+  item: Found,
   partOf: (field: string, value: unknown) => Steps<Part>,
 ): Steps<(part: Part) => Found> {
-  const { payload } = found;
+  const { payload } = item;
   const parts = new Map<Part, Payload>();
-  for (const field of fieldsOf(found)) {
+  for (const field of fieldsOf(item)) {
     const isList = Array.isArray(payload[field]);
     for (const value of [payload[field]].flat()) {
       const part = yield* partOf(field, isList ? [value] : value);
-      const told = parts.get(part) ?? {};
-      parts.set(part, { ...told, [field]: isList ? [...asList(told[field]), value] : value });
+      const payloadOfPart = parts.get(part) ?? {};
+      parts.set(part, { ...payloadOfPart, [field]: isList ? [...asList(payloadOfPart[field]), value] : value });
     }
   }
   return (part) => {
-    const told = parts.get(part) ?? {};
-    const others = fieldsOf(found).filter((field) => !(field in told));
-    return withoutFields({ ...found, payload: { ...payload, ...told } }, others);
+    const payloadOfPart = parts.get(part) ?? {};
+    const otherFields = fieldsOf(item).filter((field) => !(field in payloadOfPart));
+    return withoutFields({ ...item, payload: { ...payload, ...payloadOfPart } }, otherFields);
   };
 }
 
 /** Without these quotations, and what nothing else speaks for. */
-export function withoutQuoted(found: ExtractedItem, isGone: (entry: FieldProvenanceEntry) => boolean): ExtractedItem {
-  const left = withoutQuotes({ ...found, fieldProvenance: found.fields ?? [] }, isGone);
-  return { ...found, payload: left.payload, fields: left.fieldProvenance };
+export function withoutQuoted(item: ExtractedItem, isGone: (entry: FieldProvenanceEntry) => boolean): ExtractedItem {
+  const remainder = withoutQuotes({ ...item, fieldProvenance: item.fields ?? [] }, isGone);
+  return { ...item, payload: remainder.payload, fields: remainder.fieldProvenance };
 }

@@ -16,14 +16,14 @@ export interface Sentence {
 export const isShort = (words: string): boolean => words.length < LEAST_CHARACTERS;
 
 export function readPassage(text: string) {
-  const written = text.split(SENTENCE_END).map((one) => ({ text: one.trim(), words: joinedWords(one) }));
-  const all = written.filter(({ words }) => words);
-  const sentences = all.map((one, at): Sentence => {
-    const beside = [`${all[at - 1]?.words ?? ''}|${one.words}`, `${one.words}|${all[at + 1]?.words ?? ''}`];
-    return { text: one.text, words: ` ${one.words} `, marks: isShort(one.words) ? beside : [one.words] };
+  const pieces = text.split(SENTENCE_END).map((one) => ({ text: one.trim(), words: joinedWords(one) }));
+  const parts = pieces.filter(({ words }) => words);
+  const sentences = parts.map((part, at): Sentence => {
+    const pairs = [`${parts[at - 1]?.words ?? ''}|${part.words}`, `${part.words}|${parts[at + 1]?.words ?? ''}`];
+    return { text: part.text, words: ` ${part.words} `, marks: isShort(part.words) ? pairs : [part.words] };
   });
   const marks = [...new Set(sentences.flatMap((one) => one.marks))];
-  return { words: ` ${all.map(({ words }) => words).join(' ')} `, sentences, marks };
+  return { words: ` ${parts.map(({ words }) => words).join(' ')} `, sentences, marks };
 }
 export type Passage = ReturnType<typeof readPassage>;
 

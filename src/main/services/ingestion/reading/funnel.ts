@@ -61,10 +61,15 @@ export function ingestVerdict({
   return { stage: 'done', line: `${candidatesCreated} candidate(s) in quarantine${gap}` };
 }
 
-function summariseSteer({ primed, known, prior: { entries, entitiesOmitted, lexicon }, connections }: ReadingSteer) {
+function summariseSteer({
+  primed,
+  known: knownEntities,
+  prior: { entries, entitiesOmitted, lexicon },
+  connections,
+}: ReadingSteer) {
   return {
     priorSource: primed ? ('bible' as const) : ('quarantine' as const),
-    priorEntries: primed ? entries.length : known.length,
+    priorEntries: primed ? entries.length : knownEntities.length,
     entitiesOmitted,
     connectionsTied: connections?.tied.length ?? 0,
     connectionTargets: connections?.untied.length ?? 0,
@@ -168,9 +173,9 @@ export const recordedIngestRun = (
 /** Task and run end alike; only a failure is thrown on. */
 export async function recordEnd<
   Summary extends Pick<FunnelSummary, 'extraction'> & Partial<Pick<FunnelSummary, 'chapters'>>,
->(id: string, read: () => Promise<Summary>): Promise<RecordedOutcome<Summary>> {
+>(id: string, readText: () => Promise<Summary>): Promise<RecordedOutcome<Summary>> {
   try {
-    const summary = await read();
+    const summary = await readText();
     const { candidatesCreated: count, chunksSubmitted, chunksFailed, chunksReused, failure } = summary.extraction;
     const outcome = { count, noun: count === 1 ? 'thing to review' : 'things to review' };
     const news = chapterNews(summary.chapters);

@@ -49,8 +49,8 @@ export interface HeuristicTriage {
 export const isWorthReading = (worth: string): boolean => worth === 'high' || worth === 'medium';
 
 const clamp = (value: number): number => Math.min(Math.max(value, 0), 1);
-const shareOf = <T>(all: readonly T[], holds: (each: T) => boolean): number =>
-  all.filter(holds).length / (all.length || 1);
+const shareOf = <T>(elements: readonly T[], holds: (each: T) => boolean): number =>
+  elements.filter(holds).length / (elements.length || 1);
 const lengthOfRuns = (text: string, run: RegExp): number => text.length - text.replace(run, '').length;
 
 function computeSignals(text: string): TriageSignals {

@@ -16,15 +16,15 @@ import { REPORT_A_PROBLEM } from './fixes';
 export function checkEnvironmentKeys(): HealthFinding {
   const { set, unset } = keyEnvNames();
   if (set.length === 0) {
-    const found = `None of ${unset.join(', ')} is set. That is normal: a key saved in Settings is used instead.`;
-    return { status: 'info', found };
+    const sentence = `None of ${unset.join(', ')} is set. That is normal: a key saved in Settings is used instead.`;
+    return { status: 'info', found: sentence };
   }
   const used = set.length === 1 ? 'is set, and is used' : 'are set, and are used';
-  const others = unset.length > 0 ? ` (${unset.join(', ')} not set)` : '';
+  const unsetNote = unset.length > 0 ? ` (${unset.join(', ')} not set)` : '';
   // A saved key goes before the environment's.
   const isOverridden = getAllKeyStatuses().some(({ hasStoredKey, hasEnvKey }) => hasStoredKey && hasEnvKey);
   const when = isOverridden ? 'only where no key is saved in Settings' : 'instead of a saved key';
-  return { status: 'info', found: `${set.join(' and ')} ${used} ${when}${others}.` };
+  return { status: 'info', found: `${set.join(' and ')} ${used} ${when}${unsetNote}.` };
 }
 
 export async function checkOllama(): Promise<HealthFinding> {
@@ -38,8 +38,8 @@ export async function checkOllama(): Promise<HealthFinding> {
   }
   const installedAt = ollamaInstalledAt();
   if (!installedAt) {
-    const found = `Ollama is not installed. Taleweft does not need an AI. If you want one that runs on this computer, with no key and nothing sent anywhere, Ollama is free from ${LIBRARY_SITE}.`;
-    return { status: 'info', found };
+    const sentence = `Ollama is not installed. Taleweft does not need an AI. If you want one that runs on this computer, with no key and nothing sent anywhere, Ollama is free from ${LIBRARY_SITE}.`;
+    return { status: 'info', found: sentence };
   }
   return {
     status: 'attention',
@@ -82,15 +82,15 @@ export async function checkModels(): Promise<HealthFinding> {
     }),
   );
   if (findings.length === 0) {
-    const found = 'No AI has models chosen, so there is nothing to check. Taleweft does not need an AI.';
-    return { status: 'info', found };
+    const sentence = 'No AI has models chosen, so there is nothing to check. Taleweft does not need an AI.';
+    return { status: 'info', found: sentence };
   }
   const states = new Set(findings.map(({ state }) => state));
-  const found = findings.flatMap(({ sentences }) => sentences).join(' ');
+  const summary = findings.flatMap(({ sentences }) => sentences).join(' ');
   const fix = { say: `Open ${MODEL_PICKER_PLACE} and press “Use …” beside the model, or pick another.` };
-  if (states.has('missing')) return { status: 'attention', found, fix };
-  if (states.has('newer')) return { status: 'info', found, fix };
-  return { status: states.has('unread') ? 'info' : 'ok', found };
+  if (states.has('missing')) return { status: 'attention', found: summary, fix };
+  if (states.has('newer')) return { status: 'info', found: summary, fix };
+  return { status: states.has('unread') ? 'info' : 'ok', found: summary };
 }
 
 export const checkAiApps = (): HealthFinding => ({

@@ -93,9 +93,9 @@ export async function checkGraphicsCard(): Promise<HealthFinding> {
   invalidateGpuProbeCache();
   const { vendor, gpus } = await probeGpu();
   if (vendor === 'none') {
-    const found =
+    const sentence =
       'No graphics card could be named. Nothing in Taleweft needs one; a model on this computer (Ollama) runs on the processor, more slowly.';
-    return { status: 'info', found };
+    return { status: 'info', found: sentence };
   }
   const names = gpus.map(({ name }) => name).join(', ');
   if (vendor !== 'nvidia') return { status: 'info', found: `${names}. ${WITHOUT_NVIDIA[vendor]}` };

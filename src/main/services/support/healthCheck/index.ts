@@ -35,8 +35,8 @@ export async function runHealthCheck(id: HealthCheckId, options: HealthCheckOpti
   try {
     return { id, label, ...(await (options.override?.[id] ?? check)()) };
   } catch (failure) {
-    const found = `This check could not run: ${messageOf(failure)}`;
-    return { id, label, status: 'failing', found, fix: { say: REPORT_A_PROBLEM } };
+    const sentence = `This check could not run: ${messageOf(failure)}`;
+    return { id, label, status: 'failing', found: sentence, fix: { say: REPORT_A_PROBLEM } };
   }
 }
 

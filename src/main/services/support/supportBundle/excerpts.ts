@@ -31,7 +31,7 @@ function linesWithin(lines: string[], budget: number): string[] {
   return end < 0 ? lines : lines.slice(0, end);
 }
 
-const joined = (lines: string[]): string => lines.map((line) => `${line}\n`).join('');
+const joinLines = (lines: string[]): string => lines.map((line) => `${line}\n`).join('');
 
 /** Keeps how a log began and how it ended, and says what is missing between. */
 export function elideMiddle(text: string, keepBytes: number): { text: string; carried: number } {
@@ -41,7 +41,7 @@ export function elideMiddle(text: string, keepBytes: number): { text: string; ca
   const headBudget = Math.floor(keepBytes * HEAD_SHARE);
   const head = linesWithin(lines, headBudget);
   const tail = linesWithin(lines.slice(head.length).reverse(), keepBytes - headBudget).reverse();
-  const dropped = `${bytes - bytesOf(joined([...head, ...tail]))} bytes / ${lines.length - head.length - tail.length} lines`;
-  const elided = `${joined(head)}\n[… ${dropped} elided to fit the support bundle — the full log is on her machine …]\n\n${joined(tail)}`;
+  const dropped = `${bytes - bytesOf(joinLines([...head, ...tail]))} bytes / ${lines.length - head.length - tail.length} lines`;
+  const elided = `${joinLines(head)}\n[… ${dropped} elided to fit the support bundle — the full log is on her machine …]\n\n${joinLines(tail)}`;
   return { text: elided, carried: bytesOf(elided) };
 }

@@ -51,13 +51,13 @@ function fitLog(body: string, room: number): { text: string; disposition: Bundle
 }
 
 /** Gives the room to the newest logs. One is read at a time, since nothing ever deletes a log. */
-function carryLogs(rows: LogFileRow[], roomForLogs: number, read: (fileName: string) => string) {
+function carryLogs(rows: LogFileRow[], roomForLogs: number, readLog: (fileName: string) => string) {
   const files: BundledLogFile[] = [];
   let logs = '';
   let problem: Problem | null = null;
   let room = roomForLogs;
   for (const row of rows) {
-    const body = read(row.fileName);
+    const body = readLog(row.fileName);
     const lines: string[] = problem ? [] : extractProblemLines(body);
     if (lines.length > 0) problem = { fileName: row.fileName, lines };
     const header = logHeader(row);

@@ -53,12 +53,12 @@ export function redactSecrets(
   { homeFolder = '', keys = [] }: PrivateTexts = {},
 ): { text: string; count: number } {
   const rules = [...keyRules(keys), ...SECRET_PATTERNS, ...homeRules(homeFolder), ...HOME_PATTERNS];
-  let redacted = text;
+  let redactedText = text;
   let count = 0;
   for (const [pattern, replacement] of rules) {
-    const found = redacted.match(pattern)?.length ?? 0;
-    if (found > 0) redacted = redacted.replace(pattern, replacement);
-    count += found;
+    const matchCount = redactedText.match(pattern)?.length ?? 0;
+    if (matchCount > 0) redactedText = redactedText.replace(pattern, replacement);
+    count += matchCount;
   }
-  return { text: redacted, count };
+  return { text: redactedText, count };
 }
