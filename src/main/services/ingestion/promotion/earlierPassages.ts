@@ -6,7 +6,7 @@ import type { EvidenceInput } from '../../../db/queries/facts/bibleFacts';
 import { isClaimSettled, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
 import { isStillShown, listEarlierDrafts, listRevisedTexts } from '../../../db/queries/facts/documents';
 import { listSupersededOf } from '../../../db/queries/facts/supersededQueries';
-import { hasLost } from '../findings/itemMerge';
+import { gaveWay } from '../findings/itemMerge';
 import type { ResolvedEvidence } from '../findings/quotedEvidence';
 
 /** A fact cites every text that says it. Only a draft replaces what was quoted from the drafts before it. */
@@ -34,7 +34,7 @@ const passagesOf = ({ evidence, context }: Record<'evidence' | 'context', Passag
 /** What spoke for a value until another text said otherwise, but for passages that have been read otherwise since. */
 function archivedSupport({ assertedValue, origin: planOrigin }: FactPlan, fact: BibleFact) {
   const archived = planOrigin === 'authored' ? [] : listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
-  const at = archived.findIndex(({ origin, supersededValue }) => origin && !hasLost(assertedValue, supersededValue));
+  const at = archived.findIndex(({ origin, supersededValue }) => origin && !gaveWay(assertedValue, supersededValue));
   const record = archived[at];
   if (!record?.origin) return null;
   const readOtherwise = new Set([fact, ...archived.slice(0, at)].flatMap(passagesOf).map(({ chunkId }) => chunkId));
@@ -53,7 +53,7 @@ export function withEarlierPassages(
   documentId: string | null,
 ): Omit<FactPlan, 'evidence'> & { evidence: EvidenceInput[] } {
   if (!factBefore) return plan;
-  const isSame = !hasLost(plan.assertedValue, factBefore.assertedValue);
+  const isSame = !gaveWay(plan.assertedValue, factBefore.assertedValue);
   const support = isSame ? { ...factBefore, passages: passagesOf(factBefore) } : archivedSupport(plan, factBefore);
   if (!support) return plan;
 

@@ -8,9 +8,9 @@ import type { Banner } from '../useBanner';
 export type Work = PassKind | 'ingest' | 'promote' | 'detectChapters';
 
 /** The tasks that end in an answer to a press on this page, as long as it is open. */
-const answeredIds = new Set<string>();
+const idsToldOnPage = new Set<string>();
 
-export const isEndToldOnPage = ({ id, state }: TaskRecord): boolean => state !== 'running' && answeredIds.has(id);
+export const isEndToldOnPage = ({ id, state }: TaskRecord): boolean => state !== 'running' && idsToldOnPage.has(id);
 
 /** Those whose end the author has been told, here or on an earlier visit. */
 const toldIds = new Set<string>();
@@ -53,7 +53,7 @@ export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], on
     const { isNew, hasFailed } = note(task);
     const isAwaited = awaitedWork.some((work) => work === kind);
     // Its answers may still come after it has failed, and then no press waits for them.
-    if (hasFailed || isAwaited) answeredIds.add(id);
+    if (hasFailed || isAwaited) idsToldOnPage.add(id);
     if (state !== 'running') toldIds.add(id);
     if (id === answeredPromotion.current?.id) return;
 
@@ -84,7 +84,7 @@ export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], on
     return () => {
       mounted = false;
       stopListening();
-      answeredIds.clear();
+      idsToldOnPage.clear();
     };
   }, []);
 

@@ -82,7 +82,7 @@ function fromMap(source: MapFrame[], chain: MapFrame[], target: FoldTarget, poin
 }
 
 /** The map with what lies around it, and the ways on which points come into it. */
-function openPlane(target: FoldTarget, { frames, lens }: StoryPlaces) {
+function openTargetMap(target: FoldTarget, { frames, lens }: StoryPlaces) {
   const scaledFrames = frames.map((frame) => ({ ...withKnownScale(frame), isUnscaled: hasNoScale(frame) }));
   const frameWithId = new Map(scaledFrames.map((frame) => [frame.id, frame]));
   const chainTo = (id: string) => chainOf(id, (wanted) => frameWithId.get(wanted));
@@ -100,13 +100,17 @@ function openPlane(target: FoldTarget, { frames, lens }: StoryPlaces) {
     return { toOneSpot, carry: tried((point) => fromMap(source, chain, target, point)) };
   });
   const carryFromGlobe = shell ? null : tried((point) => fromGlobe(chain, target, point));
-  const sailsPast = ({ id }: MapPlace) => isAfloat(lens, id) && !vessels.has(lens.membership.get(id)?.frameId ?? '');
-  return { frameId: target.frameId, vessels, wayFrom, carryFromGlobe, sailsPast };
+  const isAboardPassingShip = ({ id }: MapPlace) =>
+    isAfloat(lens, id) && !vessels.has(lens.membership.get(id)?.frameId ?? '');
+  return { frameId: target.frameId, vessels, wayFrom, carryFromGlobe, isAboardPassingShip };
 }
 
 /** From a map, its own first; else from the globe; else to the spot that it shares with all of its town. */
-function foldPlace(place: MapPlace, plane: ReturnType<typeof openPlane>): { folded: FoldedPlace; warnings: string[] } {
-  const { frameId, sailsPast, wayFrom, carryFromGlobe } = plane;
+function foldPlace(
+  place: MapPlace,
+  targetMap: ReturnType<typeof openTargetMap>,
+): { folded: FoldedPlace; warnings: string[] } {
+  const { frameId, isAboardPassingShip, wayFrom, carryFromGlobe } = targetMap;
   const refs = place.frames.toSorted((a, b) => Number(b.frameId === frameId) - Number(a.frameId === frameId));
   const warnings: string[] = [];
   let spot: FoldedPlace | null = null;
@@ -123,7 +127,7 @@ function foldPlace(place: MapPlace, plane: ReturnType<typeof openPlane>): { fold
     spot ??= folded;
   }
   const sourceFrameId = refs[0]?.frameId ?? null;
-  if (carryFromGlobe && isOnGlobe(place) && !sailsPast(place)) {
+  if (carryFromGlobe && isOnGlobe(place) && !isAboardPassingShip(place)) {
     if (typeof carryFromGlobe !== 'string')
       return { folded: { point: carryFromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId }, warnings };
     warnings.push(`frame "${frameId}": cannot fold globe positions (${carryFromGlobe})`);
@@ -131,20 +135,20 @@ function foldPlace(place: MapPlace, plane: ReturnType<typeof openPlane>): { fold
   return { folded: spot ?? { point: null, origin: 'unresolved', sourceFrameId }, warnings };
 }
 
-/** What went wrong is told in the order of `visited`. */
+/** Carries each place that a story visits onto one map. What went wrong is told in the order of the visits. */
 export function foldPlaces(target: FoldTarget, story: StoryPlaces): PlaceFolds {
-  const plane = openPlane(target, story);
-  const folds = story.visited.map((place) => ({ place, ...foldPlace(place, plane) }));
-  const staying = folds.filter(({ place }) => !plane.sailsPast(place));
+  const targetMap = openTargetMap(target, story);
+  const folds = story.visited.map((place) => ({ place, ...foldPlace(place, targetMap) }));
+  const staying = folds.filter(({ place }) => !targetMap.isAboardPassingShip(place));
   const isOutside = (place: MapPlace): boolean =>
-    !plane.carryFromGlobe && isPositioned(place) && !place.frames.some((ref) => plane.wayFrom(ref.frameId));
+    !targetMap.carryFromGlobe && isPositioned(place) && !place.frames.some((ref) => targetMap.wayFrom(ref.frameId));
   const unplaceable = staying
     .filter(({ place, folded }) => !folded.point && !isOutside(place))
     .map(({ place }) => ({ placeName: place.name, placeId: place.id, reason: whyUnplaceable(place) }));
   const byName = groupBy(unplaceable, ({ placeName }) => placeName);
   return {
     byPlaceId: new Map(folds.map(({ place, folded }) => [place.id, folded])),
-    vessels: plane.vessels,
+    vessels: targetMap.vessels,
     unplaceableInFrame: [...byName.values()].flatMap(([first]) => first ?? []),
     warnings: [...new Set(staying.flatMap(({ warnings }) => warnings))],
   };
