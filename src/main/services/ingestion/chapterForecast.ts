@@ -17,8 +17,8 @@ import { findOtherDrafts } from './chapters/revisions';
 /** What a reading will make of the chapters of a text, which may not be stored yet. */
 
 /**
- * To compare whole novels takes long, and the author waits for her price sheet. A phrase is short, since another text may have
- * its line breaks elsewhere.
+ * Takes short phrases from all over a text, by which others are found that share something with it: to compare whole novels
+ * takes long, and the author waits for her price sheet. Another text may have its line breaks elsewhere.
  */
 function phrasesOf(content: string, places: number): string[] {
   const lines = content.split('\n').filter((line) => line.length >= 50);
@@ -38,7 +38,7 @@ function* listKin({ id, content }: StoredDocument): Steps<Set<string>> {
   return kin;
 }
 
-/** The titles of those that the book will lose, unless the text is only a part of it. */
+/** The titles of the chapters that a book will lose to the text: none where the text is only a part of it. */
 function* listLeaving(text: StoredDocument, { chapters }: ChapterSpine): Steps<string[]> {
   const kin = yield* listKin(text);
   if (kin.size === 0) return [];
@@ -64,6 +64,7 @@ const isAnyWrittenHere = (titles: readonly string[]): boolean =>
   titles.length > 0 &&
   listBooks().some(({ id }) => listSectionsWrittenIn(id).some(({ title }) => titles.includes(title)));
 
+/** The forecast for these chapters. Null for what may be one chapter that comes back: only the reading can tell. */
 async function forecastFrom(spine: ChapterSpine, text: StoredDocument): Promise<ChapterForecast | null> {
   if (mayBeOneChapter(spine, text.content)) return null;
   const { chapters, confidence, unusuallyLong = [] } = spine;
@@ -78,7 +79,7 @@ function* mayComeBack(text: StoredDocument): Steps<boolean> {
   return [...kin].some(isShownInBook) || (yield* holdsTyped(text.content));
 }
 
-/** Null for what makes no book of its own. */
+/** Tells before a reading which chapters it will find, and which her book will lose. Null for what makes no book. */
 export async function forecastChapters(text: StoredDocument): Promise<ChapterForecast | null> {
   const { id, content, kind } = text;
   if (isBesideTheBook(kind) || isShownInBook(id)) return null;

@@ -20,7 +20,7 @@ export function* alignText({ id, content }: Pick<StoredDocument, 'id' | 'content
   const indexByStart = new Map(allLines.map(({ start }, at) => [start, at]));
   // Out of a word processor, a text may have no empty line at all.
   const hasNoSpace = hasParagraphInEachLine(content);
-  // Above the first heading, a text may go on with a known chapter, whatever its first line looks like.
+  // A text may begin in the midst of a known chapter. Its first line is then no heading, however much it looks like one.
   const [firstChapter] = headingSpine.chapters;
   const headingAt = lines.findIndex(({ start }) => start === firstChapter?.charStart);
   const isTitleOfOwner = (title: string): boolean => !!ownership.lineOwners[headingAt]?.headings.includes(title);

@@ -54,7 +54,7 @@ function* countWords(sentences: readonly string[]): Steps<WordCounts> {
   return { all: wordCounts, asName: nameCounts };
 }
 
-/** The names of each sentence that has some, by all that it says beside them. */
+/** The names of each sentence that has some, by all that it says beside them: Ann and Tom by "left" in "Ann left Tom". */
 function* namesBySentence(sentences: readonly string[], names: ReadonlySet<string>): Steps<Map<string, string[]>> {
   const namesByOtherWords = new Map<string, string[]>();
   for (const sentence of sentences) {
@@ -96,7 +96,7 @@ function* findChangedNames(textBefore: string, textNow: string): Steps<ChangedNa
 /** No text changes, so each two are compared once. */
 const changedNamesByIds = new Map<string, ChangedNames>();
 
-/** From the names of one stored text to those of another. */
+/** Finds which names the second of two stored texts has where the first one has others. */
 export function* compareNames(documentId: string, otherId: string): Steps<ChangedNames> {
   const ids = `${documentId} ${otherId}`;
   const knownNames = changedNamesByIds.get(ids);

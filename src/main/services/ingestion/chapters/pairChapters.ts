@@ -24,9 +24,9 @@ const namesOf = ({ titles }: ChapterText): string[] =>
   titles.flatMap((title) => (isNumberAlone(title) ? [] : titleForm(title) || []));
 
 /**
- * By their words first and the likest before all others, then by their titles. Where a chapter was split or joined with
- * another, it is the one that keeps its title, however short. Never by number alone: what the author has planned for a
- * chapter that was cut would come to hang on a stranger.
+ * Finds for the chapters of a draft which of the earlier ones each is: by their words first and the likest before all others,
+ * then by their titles. Where a chapter was split or joined with another, it is the one that keeps its title, however short.
+ * Never by number alone: what the author has planned for a chapter that was cut would come to hang on a stranger.
  */
 export function* pairInSteps<Stored extends ChapterText, Found extends ChapterText>(
   earlierChapters: readonly Stored[],

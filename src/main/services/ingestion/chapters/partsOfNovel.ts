@@ -20,7 +20,10 @@ const contentOf = (documentId: string): string => getDocument(documentId)?.conte
 
 type NumbersReader = (content: string) => number[];
 
-/** Numbers in words are told apart and not read: they count in the order of the text that is asked for first. */
+/**
+ * Prepares what reads by which numbers the headings of several texts count. Those in words, as in "Chapter Four", are only
+ * told apart: they count in the order of the text that is read first.
+ */
 function createNumbersReader(): NumbersReader {
   const numbersInWords: string[] = [];
   function numberOf(heading: string): number | null {
@@ -46,8 +49,8 @@ interface Part {
 }
 
 /**
- * All the texts that the book shows are asked: a draft may be of its last chapters alone. Where none counts its chapters, as in
- * an export with mere titles, their places do.
+ * The numbers of a book's chapters, from all the texts that it shows: a draft may be of its last chapters alone. Where none
+ * counts its chapters, as in an export with mere titles, these are their places.
  */
 function readPart({ id }: BookRecord, readNumbers: NumbersReader): Part {
   const numbers = new Set(listTextsInBook(id).map(contentOf).flatMap(readNumbers));
@@ -68,14 +71,16 @@ function breaksOff(toldNumbers: readonly number[], parts: readonly Part[]): bool
   return hasMost && parts.some(({ numbers }) => countTold(numbers) * 2 < numbers.length);
 }
 
-/** The next novel has most numbers of this one, also where this one has lost its first chapter. */
+/**
+ * Whether a book has most numbers of an earlier one. Then it is the next novel, though one may have lost its first chapter.
+ */
 const countsAnew = ({ numbers }: Part, at: number, parts: readonly Part[]): boolean =>
   parts.slice(0, at).some((earlierPart) => {
     const commonNumbers = numbers.filter((each) => earlierPart.numbers.includes(each));
     return commonNumbers.length * 2 >= Math.min(numbers.length, earlierPart.numbers.length);
   });
 
-/** The books of some earlier texts in the order of their chapters, where all are parts of the novel that a later one tells. */
+/** The books of some earlier texts, in the order of their chapters, if all are parts of the novel that a later one tells. */
 export function listParts(content: string, drafts: readonly string[]): string[] {
   const draftsByBook = groupBy(drafts, getBookOfText);
   const [firstBook, ...otherBooks] = listBooks().filter(({ id }) => draftsByBook.has(id));

@@ -24,7 +24,7 @@ const LONGEST_TITLE = 500;
 /** In Markdown, a heading may be underlined. */
 const isUnderline = (line?: Line): boolean => /^={3,}\s*$/.test(line?.text ?? '');
 
-/** The span of a heading goes on to the end of the line beneath it. */
+/** Leaves out the lines that only underline a heading, whose span goes on to their end. */
 const withoutUnderlines = (lines: readonly Line[]): Line[] =>
   lines
     .map((line, at) => (isUnderline(lines[at + 1]) ? { ...line, end: lines[at + 1]?.end ?? line.end } : line))

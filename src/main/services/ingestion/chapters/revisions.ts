@@ -11,7 +11,7 @@ import { type DocumentHead, mayBeDrafts } from './whoseText';
 
 /** Which of the stored texts is an earlier draft of which. */
 
-/** With the drafts that one of them has replaced, or been replaced by. */
+/** Some texts with all drafts of them: those that they have replaced, or been replaced by, and so on. */
 function withOtherDrafts(ids: readonly string[], heads: readonly DocumentHead[]): Set<string> {
   const family = new Set(ids);
   for (let sizeBefore = 0; sizeBefore < family.size; ) {
@@ -69,15 +69,15 @@ export function hasNoChapters(id: string): boolean {
   return hasNone;
 }
 
-/** Two novels may end with the same page about their author. That makes neither a draft of the other. */
+/** Whether a text is a mere page that a novel has too, as one about the author. Two novels may end with the same one. */
 function isSharedPage(id: string, heads: readonly DocumentHead[]): boolean {
   const laterDraft = heads.find((head) => head.id === id)?.replacedBy;
   return !!laterDraft && hasNoChapters(id) && !hasNoChapters(laterDraft);
 }
 
 /**
- * The drafts, earlier and later, of what a text tells, which may not be stored yet; by id, and without itself. A novel may
- * come in parts, which share nothing with each other: whoever is a draft of one is so of all that its book shows.
+ * The ids of all drafts, earlier and later, of what a text tells. The text itself may not be stored yet. A novel may come in
+ * parts, which share nothing with each other: a draft of one is a draft of all that its book shows.
  */
 export function* findOtherDrafts(
   documentId: string,

@@ -23,6 +23,7 @@ interface Opening {
   ending: ReadonlySet<string>;
 }
 
+/** Reads how a novel begins, goes on and ends. */
 function* readOpening({ content, sentences }: Text): Steps<Opening> {
   const { chapters } = detectChapters(content);
   const firstChapter = chapters.find(({ headingText }) => numberingOf(headingText) !== null);
@@ -44,8 +45,9 @@ const isPrintedBehind = (novel: Opening, next: Opening): boolean =>
   next.isFirst && holdsMost(novel.ending, next.sentences);
 
 /**
- * Answers for some texts that share words with one whether these may be no more than a teaser: both begin with a chapter one,
- * each with its own, and go on without each other. Corrected chapters that come with new ones count on from their book.
+ * Prepares a test for texts that share words with one: whether these may be no more than a teaser. Then both begin with a
+ * chapter one, each with its own, and go on without each other. Corrected chapters that come with new ones count on from
+ * their book.
  */
 export function openTeasers(text: Text, leastShare: number): (otherText: Text) => Steps<boolean> {
   let opening: Opening | undefined;

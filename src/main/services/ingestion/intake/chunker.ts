@@ -37,6 +37,7 @@ interface Section {
 
 const lengthOf = ({ start, end }: Span): number => end - start;
 
+/** Parts a text at its Markdown headings. */
 function buildSections(lines: readonly Line[]): Section[] {
   const headings = createHeadingTrail();
   const sections: Section[] = [];
@@ -93,6 +94,7 @@ const fixedSlices = (span: Span, size: number): Span[] =>
     end: Math.min(span.start + (index + 1) * size, span.end),
   }));
 
+/** Cuts what is too long for a passage: between paragraphs, else between lines, then words, and at last by length alone. */
 function* splitContiguous(
   content: IndexedText,
   span: Span,
@@ -109,6 +111,7 @@ function* splitContiguous(
   }
 }
 
+/** The smallest pieces of a section: its atoms, cut further where one is too long for a passage. */
 function* unitsOf(content: IndexedText, atoms: readonly Span[], maxChars: number): Generator<Span> {
   for (const atom of atoms) {
     const staysWhole =
@@ -119,6 +122,7 @@ function* unitsOf(content: IndexedText, atoms: readonly Span[], maxChars: number
   }
 }
 
+/** Joins neighbouring pieces to passages that are as long as they may be. */
 function packUnits(units: Iterable<Span>, maxChars: number): Span[] {
   const packed: Span[] = [];
   for (const { start, end } of units) {
@@ -163,6 +167,10 @@ interface Cutting {
   stretches?: readonly Stretch[];
 }
 
+/**
+ * Cuts a text into passages that end with a section and, where they can, with a paragraph or a speaker's turn. Each repeats a
+ * little of the one before it. `stretches` has what is one passage already, and stays so.
+ */
 export function chunkDocument(
   text: string,
   { maxTokens = DEFAULT_MAX_TOKENS, overlapTokens = DEFAULT_OVERLAP_TOKENS, stretches }: Cutting = {},
@@ -172,6 +180,7 @@ export function chunkDocument(
   const maxChars = maxTokens * CHARS_PER_TOKEN;
   const overlapChars = overlapTokens * CHARS_PER_TOKEN;
 
+  /** The passages of one section, as places in the text. */
   function cut({ lines, headerPath }: Section) {
     const segmentKind = classify(lines);
     const atoms = atomsForSection(lines, segmentKind);

@@ -47,15 +47,21 @@ function chooseApart(spans: readonly Stretch[]): Stretch[] {
   return chosen;
 }
 
-/** New text beside a passage that has room for it is read together with it: two crumbs would stay two in all drafts to come. */
+/**
+ * Leaves out passages that have room for the new text beside them, so that both are read together: two crumbs would stay two
+ * in all drafts to come.
+ */
 const withoutRoom = (passages: readonly Stretch[], { length }: IndexedText): Stretch[] =>
   passages.filter((passage, at) => {
     const gaps = [passage.start - (passages[at - 1]?.end ?? 0), (passages[at + 1]?.start ?? length) - passage.end];
     return gaps.every((gap) => gap === 0 || gap + lengthOf(passage) > FULL_CHUNK_CHARS);
   });
 
-/** Where new text before a passage is cut first. By length alone, a little more than one passage would leave a crumb. */
-function middleOf(content: IndexedText, { start, end }: Span): number {
+/**
+ * Where new text is to be cut in two, so that it doesn't become a full passage and a crumb: between two paragraphs near its
+ * middle. Any other text is not cut here, and its start is answered.
+ */
+function findEvenCut(content: IndexedText, { start, end }: Span): number {
   const remainder = (end - start) % FULL_CHUNK_CHARS;
   if (end - start < FULL_CHUNK_CHARS || remainder > LEAST_LENGTH) return start;
   const middle = stringPositionOf(content, end - (FULL_CHUNK_CHARS + remainder) / 2);
@@ -63,19 +69,20 @@ function middleOf(content: IndexedText, { start, end }: Span): number {
   return paragraph > start && paragraph < end ? paragraph : start;
 }
 
-/** The whole text: the passages that it has from earlier ones, and what is new between them. */
+/** The whole text: the passages that it has from earlier ones, and what is new between them. Some stretches are empty. */
 function* stretchesOf(content: IndexedText, passages: readonly Stretch[]): Iterable<Stretch> {
   let position = 0;
   for (const passage of passages) {
-    const middle = middleOf(content, { start: position, end: passage.start });
-    yield { start: position, end: middle };
-    yield { start: middle, end: passage.start };
+    const evenCut = findEvenCut(content, { start: position, end: passage.start });
+    yield { start: position, end: evenCut };
+    yield { start: evenCut, end: passage.start };
     yield passage;
     position = passage.end;
   }
   yield { start: position, end: content.length };
 }
 
+/** Cuts a text into passages: where it has the words of earlier ones as these were cut, and elsewhere by length. */
 function* cutInSteps(text: string, passageRows: ReturnType<typeof listPassagesSaid>): Steps<WordedChunk[]> {
   const content = indexCodePoints(text);
   const hashPlace = openHashes(content);

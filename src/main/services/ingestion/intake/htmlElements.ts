@@ -6,8 +6,9 @@ export interface HtmlElement {
 }
 
 /**
- * What begins in one way and ends at the next thing of another. As one pattern, each beginning without an end would have
- * the rest of the text searched again, and a long text takes minutes.
+ * Finds what begins with one pattern and ends at the next match of another, which may depend on the tag; without another
+ * (null), it is the tag alone. As one pattern, each beginning without an end would have the rest of the text searched again,
+ * and a long text takes minutes.
  */
 export function findElements(
   text: string,
@@ -36,7 +37,7 @@ export function findElements(
 
 const TABLE_TAG = /<table[\s>]|<\/table\s*>/gi;
 
-/** With the tables inside them, unlike `findElements`. */
+/** Finds the tables that stand in no other, each with all that are inside it: `findElements` would end it with the first. */
 export function findOutermostTables(html: string): HtmlElement[] {
   const tables: HtmlElement[] = [];
   const open: { start: number; from: number }[] = [];

@@ -117,6 +117,7 @@ const cellsByRow = (table: string): string[][] =>
     .map((cells) => cells.map(({ inner }) => cellText(inner)))
     .filter((cells) => cells.length > 0);
 
+/** A table in Markdown, with empty cells where a row is too short. Null for one without a cell. */
 function tableToGfm([first, ...rows]: string[][]): { markdown: string; padded: boolean } | null {
   if (!first) return null;
   const allRows = [first, ...rows];
@@ -133,6 +134,7 @@ function convertTable(html: string, cells: string[][], mark: string, counts: Tab
   return table ? `\n\n${table.markdown}\n\n` : htmlToText(html, mark);
 }
 
+/** Converts a page as earlier versions did. */
 export function htmlToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
   const visibleHtml = withoutHidden(html);
@@ -232,6 +234,7 @@ const PARAGRAPH = /<\/?(?:p|h[1-6]|blockquote|title|body|center|section|article|
 /** A page that somebody typed may say "I <3 you": no tag begins so, and browsers show it. */
 const withPlainBrackets = (html: string): string => html.replace(/<(?![a-z/!?])/gi, '&lt;');
 
+/** Converts a page with its headings, scene breaks and tables. A table that only lays out the page becomes paragraphs. */
 export function pageToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
   const mark = unusedCharacter(html);

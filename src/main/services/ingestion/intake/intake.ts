@@ -68,10 +68,11 @@ function prepare(text: string, sourceFormat: SourceFormat, conversion?: HtmlConv
   };
 }
 
+/** A text as it is stored: with plain line ends, and as Markdown where it was a web page. */
 export function prepareSourceContent(rawText: string, sourceFormat: SourceFormat = 'markdown'): PreparedContent {
   const text = withLineFeeds(rawText);
   if (sourceFormat !== 'html') return prepare(text, sourceFormat);
-  // As it was converted before, the text may be in the series, and read and paid for.
+  // As earlier versions converted it, the text may be in the series already, and read and paid for.
   const asBefore = prepare(text, sourceFormat, htmlToMarkdown(text));
   return hasSeries() && getDocumentByHash(asBefore.contentHash)
     ? asBefore
@@ -85,6 +86,7 @@ const LONGEST_NOTICE = 1000;
 const isWithoutText = (text: string, { content, sourceFormat }: PreparedContent): boolean =>
   content === '' || (sourceFormat === 'html' && content.length <= LONGEST_NOTICE && /<frameset[\s>]/i.test(text));
 
+/** A file as it would be stored, or the sentence that says why it is not read. */
 function readSourceFile(path: string): PreparedContent | { refusal: string } {
   const refusal = notAManuscript(path);
   if (refusal) return { refusal };
@@ -119,6 +121,7 @@ export const openText = (title: string, text: string, format: SourceFormat = sni
   kind: 'paste',
 });
 
+/** Stores a text, unless the series has the same one. */
 export function storeSource({ sourceFormat, conversion, ...document }: Source): IntakeResult {
   const { id, isNew } = insertDocumentIfNew(document);
   const { tablesConverted, tablesPadded, tablesFellBack } = conversion ?? NO_TABLES;
@@ -141,7 +144,7 @@ export const ingestSourceFile = (path: string, { title }: { title?: string } = {
 export const ingestSourceText = (...source: Parameters<typeof openText>): IntakeResult =>
   storeSource(openText(...source));
 
-/** The document that reading this file would land on, if the series holds it. */
+/** The id of the document that a file has become, if the series holds it already. */
 export function documentIdForFile(path: string): string | null {
   const prepared = readSourceFile(path);
   return 'refusal' in prepared ? null : (getDocumentByHash(prepared.contentHash)?.id ?? null);

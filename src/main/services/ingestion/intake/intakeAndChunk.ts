@@ -46,6 +46,7 @@ function labelDocument(documentId: string, { nonCanonical, runId, materialKind, 
 
 const isCut = ({ contentHash }: Source): boolean => countChunks(getDocumentByHash(contentHash)?.id ?? '') > 0;
 
+/** Writes a source with all that belongs to it. What the series has of it already stays. */
 function store(input: SourceInput, source: Source, passages: readonly LabelledChunk[]): ChunkedSource {
   const { content, sourceFormat } = source;
   const intake = storeSource(source);

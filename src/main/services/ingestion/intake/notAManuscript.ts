@@ -7,6 +7,7 @@ import { getDocumentByHash } from '../../../db/queries/facts/documents';
 import { sha256 } from '../../../files/sha256';
 import { htmlToMarkdown } from './htmlToMarkdown';
 
+/** How the files begin in which a series is exported for people to read, and from which it can be imported again. */
 const READABLE_HEADER = new RegExp(`^---\\s*^format: ${READABLE_FAMILY}`, 'm');
 
 const BINARY_PROBE_BYTES = 64 * 1024;
@@ -43,7 +44,10 @@ function isInSeries(path: string): boolean {
   return [text, htmlToMarkdown(text).text].some((content) => getDocumentByHash(sha256(content)) !== null);
 }
 
-/** A file in another encoding would be stored with its letters replaced, for good. */
+/**
+ * Why a file is no manuscript, if so: another program's, or one that was exported from here. In another encoding, it would be
+ * stored with its letters replaced, for good.
+ */
 function faultOf(path: string): { coded: string } | 'readable file' | 'not text' | 'not UTF-8' | 'empty' | null {
   try {
     const head = headOf(path);

@@ -9,6 +9,7 @@ export type DetectedTable = Omit<CapturedTable, 'documentId' | 'sourceFormat'>;
 
 const CAPTION_REACH = 3;
 
+/** The line above a table is its caption, unless that is a heading or belongs to another table. */
 function captionAmong(linesAbove: readonly Line[]): string {
   const nearest = linesAbove.findLast((line) => !isBlank(line))?.text ?? '';
   if (isHeadingLine(nearest) || isTableRowLine(nearest)) return '';
@@ -18,6 +19,7 @@ function captionAmong(linesAbove: readonly Line[]): string {
     .trim();
 }
 
+/** Finds the Markdown tables of a text, each with its caption and the headings above it. */
 export function detectTables(text: string): DetectedTable[] {
   const content = indexCodePoints(text);
   const lines = toLines(content);

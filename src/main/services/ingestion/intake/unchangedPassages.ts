@@ -24,7 +24,7 @@ const BORDER_CHARACTERS = 3 * BORDER_LENGTH;
 const wordsOf = (text: string): string => joinedWords(withoutChapterNumbers(text));
 
 /** Tells most words apart by four letters: a novel has 150,000 places to look at, and cutting words out takes long. */
-function markOf(text: string, at: number, step: 1 | -1): number {
+function hashLetters(text: string, at: number, step: 1 | -1): number {
   const letter = (place: number): number => text.charCodeAt(at + place * step);
   return (((letter(0) * 31 + letter(1)) * 31 + letter(2)) * 31 + letter(3)) % 0xffff;
 }
@@ -38,11 +38,13 @@ function* findBlanks(skeleton: string, sought: readonly string[], side: 'behind'
     side === 'behind'
       ? skeleton.slice(blank + 1, blank + 1 + BORDER_LENGTH)
       : skeleton.slice(Math.max(0, blank - BORDER_LENGTH), blank);
-  const marks = new Set(sought.map((words) => markOf(words, side === 'behind' ? 0 : words.length - 1, step)));
+  const soughtHashes = new Set(
+    sought.map((words) => hashLetters(words, side === 'behind' ? 0 : words.length - 1, step)),
+  );
   const blanksByWords = new Map(sought.map((words) => [words, [] as number[]]));
   let count = 0;
   for (let blank = 0; blank >= 0; blank = skeleton.indexOf(' ', blank + 1)) {
-    if (marks.has(markOf(skeleton, blank + step, step))) blanksByWords.get(wordsBeside(blank))?.push(blank);
+    if (soughtHashes.has(hashLetters(skeleton, blank + step, step))) blanksByWords.get(wordsBeside(blank))?.push(blank);
     count += 1;
     if (count % BLANKS_AT_ONCE === 0) yield;
   }
@@ -80,6 +82,7 @@ interface EarlierPassage extends Pick<PassageBorders, 'wordsHash' | 'repeated'> 
 /** By the hash of their words. No passage changes, so each is looked at once. */
 const passagesByHash = new Map<string, EarlierPassage>();
 
+/** Reads by which words a passage begins and ends. */
 function lookAt(row: number): EarlierPassage | undefined {
   const borders = readPassageBorders(row, BORDER_CHARACTERS);
   if (!borders) return undefined;
@@ -125,7 +128,7 @@ function pairBorders(openings: readonly number[] = [], endings: readonly number[
   });
 }
 
-/** Some may overlap, since earlier texts were cut in different places. */
+/** Finds where a text has passages of earlier ones word for word. Some may overlap: each text was cut in its own places. */
 export function* findUnchanged(
   content: IndexedText,
   passageRows: ReturnType<typeof listPassagesSaid>,

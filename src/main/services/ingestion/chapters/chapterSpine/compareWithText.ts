@@ -60,8 +60,8 @@ export function isWithinText(
 }
 
 /**
- * Whether both say the same, and her words beneath the heading of the text: they keep the one that they had in an earlier
- * text, until a draft gives the chapter another.
+ * Compares what she has written of a chapter with what a text tells there: whether the prose is the same, and what changes in
+ * hers. That is its heading at most: one that came from an earlier text becomes that of the new one.
  */
 export function compareWithText(
   row: SectionRow,

@@ -56,7 +56,10 @@ function findCorrected(quote: string, chapter: Chapter): [start: number, end: nu
   return edits > wordTokens(quote).length / WORDS_A_CORRECTION ? null : [start, end];
 }
 
-/** Finds a quotation that a draft has nowhere any more in the corrected sentence of its chapter, if that still proves the same. */
+/**
+ * Prepares for a draft what finds the corrected sentence for a quotation that stands nowhere any more. Null where none still
+ * proves the same.
+ */
 export function openCorrectedSentences({ id, content }: StoredDocument) {
   const text = indexCodePoints(content);
   const chapters = new Map<CodePointSpan, Chapter>();

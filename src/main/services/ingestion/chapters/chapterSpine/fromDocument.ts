@@ -21,6 +21,7 @@ export interface GenerationToKeep {
   branchReason?: string | null;
 }
 
+/** What whoever asked for the chapter is told of it. */
 function describe({ id, bookId, title, number, charStart, charEnd, parentId }: ChapterRecord, text: StoredDocument) {
   const parent = parentId ? getChapter(parentId) : null;
   return {
@@ -36,7 +37,7 @@ function describe({ id, bookId, title, number, charStart, charEnd, parentId }: C
   };
 }
 
-/** What was promoted from the document before had no chapter, or one that is deleted, and the next brief would miss it. */
+/** Puts the scenes of a document into its new chapter. Without one, or in a deleted one, the next brief would miss them. */
 function takeScenes(documentId: string, chapterId: string): void {
   for (const { name } of listScenesOf([documentId])) {
     const scene = getPlacedSceneProfile(name);

@@ -54,6 +54,7 @@ function findGaps(
   const gaps: Gap[] = [];
   let chapters: StoredChapter[] = [];
   let lastPlace = -1;
+  /** Ends the gap at a chapter that both have, which the text has at `nextPlace`. */
   function closeGap(nextPlace: number, isLast = false): void {
     const newCount = textChapters.slice(lastPlace + 1, nextPlace).filter(isNew).length;
     // One that has moved may have stood before it.
@@ -80,8 +81,9 @@ function beginsLater([first]: readonly FoundChapter[], gaps: readonly Gap[]): bo
 }
 
 /**
- * Nobody cuts more than a third of a novel at its ends, or half of it anywhere: that is a file of its own. Nothing else in a
- * text tells some corrected chapters from a novel that was cut: both may be the same to the letter.
+ * Whether a text is only a part of the book. Nobody cuts more than a third of a novel at its ends, or half of it anywhere:
+ * that is a file of its own. Nothing else in a text tells some corrected chapters from a novel that was cut: both may be the
+ * same to the letter.
  */
 function isPart(
   gaps: readonly Gap[],
@@ -95,9 +97,10 @@ function isPart(
 }
 
 /**
- * `shownChapters` has them in the order of the book, and `toldIn` where the text has them or their variants. The book goes on
- * without what is `notShown`, since she has written there, or has another variant in it. What she has written stays there,
- * whatever the text tells. So does all that the text lacks where she has called it returning chapters.
+ * Decides whether the chapters that a text lacks of the book are cut, joined to others or kept. `shownChapters` has those of
+ * the book in its order, and `toldIn` where the text has them or their variants. The book goes on without what is `notShown`,
+ * since she has written there, or has another variant in it. What she has written stays there, whatever the text tells. So
+ * does all that the text lacks where she has called it returning chapters.
  */
 export function judgeMissing(
   shownChapters: readonly StoredChapter[],

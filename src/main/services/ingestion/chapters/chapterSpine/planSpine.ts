@@ -31,7 +31,7 @@ const pairRevised = (documentId: string, pairs: Handover['pairs']): RevisedChapt
     row.documentId === documentId ? [] : { rowBefore: row, chapterNow: chapter },
   );
 
-/** Whose place a text takes: from then on they are earlier drafts. `texts` has the latest first. */
+/** Lists the texts whose place a new one takes: from then on they are earlier drafts. `texts` has the latest first. */
 function* listReplaced(documentId: string, texts: readonly string[], handover: Handover | null): Steps<string[]> {
   const drafts = texts.filter((id) => id !== documentId);
   if (handover?.kept.length === 0) return drafts;
@@ -45,7 +45,7 @@ function* listReplaced(documentId: string, texts: readonly string[], handover: H
   return [...revisedTexts, ...(yield* listToldIn(documentId, textsWithoutChapters))];
 }
 
-/** All that takes long to work out. Null when the text is to have no book. */
+/** Works out what a text changes, which takes long, so that it is written at once. Null when it is to have no book. */
 export function* planSpine(documentId: string, { chapters }: SpineToPersist, otherDrafts: readonly string[]) {
   const document = getDocument(documentId);
   if (!document) return null;
@@ -75,6 +75,7 @@ export function* planSpine(documentId: string, { chapters }: SpineToPersist, oth
   const textsTakenFrom = [...revisedChapters.map(({ rowBefore }) => rowBefore), ...comparison.cut].flatMap(
     (row) => row.documentId ?? [],
   );
+  // These stay, as the text tells only a part of them anew.
   const textsInPart = comparison.kept.length > 0 ? [...textsTakenFrom, ...replacedIds.flatMap(listRevisedInPart)] : [];
   // It has only chapters that were written here, and she may have split them off others.
   if (!handover && homeBook) textsInPart.push(...drafts);

@@ -24,7 +24,7 @@ export interface RevisedChapter {
   chapterNow: FoundChapter;
 }
 
-/** The same quotation in the passage of the text that holds its words. */
+/** Prepares for a text what moves a quotation to its place there, and to the passage that holds its words. */
 function createPlacer(documentId: string) {
   const passages = listChunkSpans(documentId);
   return (quotation: Quotation, place: QuoteSpan) => {
@@ -104,6 +104,7 @@ function openFinder({ id, content }: StoredDocument) {
     return place && withMarksOf(quote, place, text);
   }
 
+  /** By the words around it first, then by its own. */
   function find(quotation: Quotation, { rowBefore, chapterNow }: Partial<RevisedChapter> = {}): QuoteSpan | null {
     const surroundings = surroundingsOf(quotation, rowBefore);
     function findWith(length: number): QuoteSpan | undefined {

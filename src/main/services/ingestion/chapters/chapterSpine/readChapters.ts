@@ -105,7 +105,7 @@ export function* readStored(documentId: string): Steps<StoredText> {
     chapters.push({ row, titleIsHers, isCurrent, titles, headingText, sentences: sentencesIn(row) });
     yield;
   }
-  // She had both halves of a chapter in one.
+  // A heading within a chapter is new: so far, she had both halves in one.
   const isInside = (start: number): boolean =>
     spans.some(({ charStart, charEnd }) => (charStart ?? 0) < start && start < (charEnd ?? 0));
   // Older versions kept no starts. What they had found, and the author deleted, lies between the chapters that are left.
@@ -115,7 +115,7 @@ export function* readStored(documentId: string): Steps<StoredText> {
   // Some had no heading that opens a chapter by itself.
   const starts = [...new Set([...headings.map(({ charStart }) => charStart), ...knownStarts])].sort((a, b) => a - b);
   const bodyEnd = headings.at(-1)?.charEnd ?? document.codepointLength;
-  // Of a replaced text the others are forgotten. In an export each has a mark.
+  // Of a replaced text, the starts of what has gone to a later one are forgotten. In an export, each chapter has a mark.
   const marks = toLines(text).flatMap((line) => (/^#\s/.test(line.text) ? line.start : []));
   const ends = [...starts, ...marks, bodyEnd].sort((a, b) => a - b);
   const formerChapters = starts
@@ -130,8 +130,8 @@ export function* readStored(documentId: string): Steps<StoredText> {
 }
 
 /**
- * What was written here, came back with an export and was deleted since: the text had a chapter there, and has no heading
- * for it. It may go on with chapters that a later text has taken over.
+ * Lists what was written here, came back with an export and was deleted since: the text had a chapter there, and has no
+ * heading for it. It may go on with chapters that a later text has taken over.
  */
 export function* listDeletedHere(): Steps<{ title: string; body: string }[]> {
   const deletedChapters = [];

@@ -48,6 +48,7 @@ export interface ChapterRollback extends RollbackTargets {
 const idsOf = (rows: readonly { id: string }[]): string[] => rows.map(({ id }) => id);
 const namedChapter = ({ id, number, title }: ChapterRecord): NamedChapter => ({ id, number, title });
 
+/** What a rollback takes back, and what it leaves because other work hangs on it. */
 function findTargets(since: string): RollbackTargets {
   const chaptersInUse = idsReferredTo('chapters', 'cut_chapters');
   const originals = idsBranchedFrom();
@@ -71,6 +72,7 @@ function findTargets(since: string): RollbackTargets {
   };
 }
 
+/** Deletes the chapters and books, gives back the titles, and counts what is left. */
 function takeBack({ chaptersTargeted, booksTargeted, booksTitleRestored }: RollbackTargets) {
   for (const { id, to } of booksTitleRestored) updateBook(id, { title: to, titleBeforeDetect: null });
   const texts = listTextsOf(idsOf(chaptersTargeted));
