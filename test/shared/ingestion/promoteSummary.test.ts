@@ -60,11 +60,11 @@ test.each<[Partial<PromotionSummary>, string]>([
     {
       batchSize: 1,
       promoted: 1,
-      ruledBefore: (['taken out of canon', 'ratified'] as const).map((ruling) => {
+      ruledBefore: (['approved', 'taken out of canon', 'ratified'] as const).map((ruling) => {
         return { subjectKind: 'character', subjectRef: 'Mara', field: 'role', value: ruling, ruling };
       }),
     },
-    'Promoted all 1. 1 value that you had ratified was replaced, and Retcons keeps what was there. Mara · Role: “ratified”. 1 value that you had taken out of canon was replaced, and Retcons keeps what was there. Mara · Role: “taken out of canon”',
+    'Promoted all 1. 1 value that you had ratified was replaced, and Retcons keeps what was there. Mara · Role: “ratified”. 1 value that you had taken out of canon was replaced, and Retcons keeps what was there. Mara · Role: “taken out of canon”. 1 value that you had approved was replaced, and Retcons keeps what was there. Mara · Role: “approved”',
   ],
   [
     { batchSize: 3, promoted: 1 },

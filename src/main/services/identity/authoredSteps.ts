@@ -62,10 +62,10 @@ export const restateTaken = (kind: MergeSubjectKind, name: string, columns: read
 
 export const aliasesIn = (row: TableRow | null): string[] => parseAliasList(row?.aliases);
 
-/** Adds the name that a record no longer bears to its aliases, and takes out the one that it bears now. */
-export function keepAsAlias(kind: MergeSubjectKind, name: string, displaced: string) {
+/** Adds a name that a record no longer bears to its aliases, and takes out the one that it bears now. */
+export function keepAsAlias(kind: MergeSubjectKind, name: string, ...displaced: string[]) {
   const aliasesBefore = aliasesIn(getProfileRow(kind, name));
-  const aliases = aliasesBeside(name, [...aliasesBefore, displaced]);
+  const aliases = aliasesBeside(name, [...aliasesBefore, ...displaced]);
   const text = JSON.stringify(aliases);
   return {
     aliases,

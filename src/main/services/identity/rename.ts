@@ -7,7 +7,7 @@ import { getProfileRow, insertProfileRow } from '../../db/queries/identity/profi
 import { renamePlace } from '../../db/queries/map/placeMoves';
 import { savedWrite } from '../history/savedWrites';
 import { setAsideDeleted } from '../history/setAside';
-import { amendPayload, fold, log, newDecisionRunId } from './authoredSteps';
+import { amendPayload, fold, keepAsAlias, log, newDecisionRunId } from './authoredSteps';
 
 export const RENAME_IDENTITY_CLASS = 'authored-rename';
 
@@ -36,7 +36,12 @@ export function renameSubject(
       rule: `human:editor-rename (from "${from}")`,
     });
     if (subjectKind === 'location') renamePlace(from, to);
-    amendPayload({ runId, subjectKind, losingRef: from }, () => ({ seededCanonical: to, setAsideAs }));
+    const { filled } = keepAsAlias(subjectKind, to);
+    amendPayload({ runId, subjectKind, losingRef: from }, ({ filledColumns }) => ({
+      filledColumns: [...filledColumns, ...filled],
+      seededCanonical: to,
+      setAsideAs,
+    }));
     log.info(`RENAME run=${runId} ${subjectKind} "${from}" → "${to}" losersRemoved=${renamed.losersRemoved}`);
     return renamed;
   });

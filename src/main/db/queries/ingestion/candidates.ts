@@ -381,6 +381,12 @@ export function listDecided(
   return rulings.filter((one) => !isTakenApart(one));
 }
 
+/** What waits under the title of a candidate, however that is spelled. */
+export function listWaitingAs({ candidateType, title }: IngestionCandidate): IngestionCandidate[] {
+  const hasTitle = inArray(candidates.title, [...listTitleSpellings(title)]);
+  return listWhere(and(eq(candidates.candidateType, candidateType), hasTitle, isPending));
+}
+
 /** The names of all that was found of these types, but for what she has refused. */
 export const listTitlesFound = (types: readonly CandidateType[]): string[] =>
   getDatabase()

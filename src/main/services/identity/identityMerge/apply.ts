@@ -35,10 +35,12 @@ import { isHerWord, isProposal, replaceFact, restateFact } from './restatedFacts
 type PlannedRun = Pick<MergePlan, 'runId'> & { groups: readonly FoldPlan[] };
 
 /** What the kept record's column gains from the losing one's; null when its own text stays. */
-function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | null {
+function filledValue({ column, canonicalValue, losingValue }: ColumnConflict, canonical: string): string | null {
   const [list, losing] = [listElements(canonicalValue), listElements(losingValue)];
   if (!list || !losing) return canonicalValue.trim() === '' ? losingValue : null;
-  return losing.every((element) => list.includes(element)) ? null : listOfElements(new Set([...list, ...losing]));
+  const isOwnName = (element: string): boolean => column === 'aliases' && element === JSON.stringify(canonical);
+  const more = losing.filter((element) => !list.includes(element) && !isOwnName(element));
+  return more.length === 0 ? null : listOfElements(new Set([...list, ...more]));
 }
 
 /**
@@ -96,7 +98,7 @@ function foldProfile(merge: Merge): void {
   for (const differing of listDifferingColumns(kind, losing, canonical)) {
     const { column, canonicalValue: oldValue, losingValue } = differing;
     const isDeclined = declines?.(fieldOfColumn(column));
-    const newValue = isDeclined ? null : filledValue(differing);
+    const newValue = isDeclined ? null : filledValue(differing, canonical);
     // A fact that came over whole would be written over by the next reading, since the record doesn't say the same.
     const movedFact = getFactRow(kind, canonical, fieldOfColumn(column));
     if (newValue === null && movedFact?.asserted_value === losingValue) archiveHerWord(movedFact, canonical, merge);

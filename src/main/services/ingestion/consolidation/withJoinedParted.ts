@@ -7,6 +7,7 @@ import {
   insertCandidate,
   listMembers,
   listMergedWaiting,
+  listWaitingAs,
   setStatusUnstamped,
 } from '../../../db/queries/ingestion/candidates';
 import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
@@ -47,22 +48,28 @@ function mergeAgain(
   return underHers(merged, { ...typedInto(card), title: title === card.title ? merged.title : card.title });
 }
 
-function joinAgain(id: string, members: readonly Member[]): void {
+/** Somebody of whom the model has made nothing yet. */
+const withNameAlone = (one: IngestionCandidate): Member =>
+  toMember({ ...one, payload: presentFields(one.payload, ['name']) });
+
+function joinAgain(id: string, members: readonly Member[], idsBefore: ReadonlySet<string>): void {
   const card = getCandidate(id);
   if (card?.status !== 'pending') return;
   const candidatesNow = members
     .flatMap((member) => getCandidate(member.id) ?? [])
     .filter(({ status }) => status === 'pending');
+  // The text may call them by the name of their card by now, and two cards of one name would write over each other in the bible.
+  const namesakes = candidatesNow.length > 0 ? listWaitingAs(card).filter(({ id }) => !idsBefore.has(id)) : [];
   const herCard = typedInto(card);
   const newCard =
     candidatesNow.length > 0
-      ? mergeAgain(card, members, candidatesNow.map(toMember))
+      ? mergeAgain(card, [...namesakes.map(withNameAlone), ...members], [...namesakes, ...candidatesNow].map(toMember))
       : onlyHers({ ...herCard, payload: { name: card.payload.name, ...herCard.payload } });
   inTransaction(() => {
     deleteCandidates([id]);
     if (newCard) insertCandidate(newCard, id);
     setStatusUnstamped(
-      candidatesNow.map((member) => member.id),
+      [...namesakes, ...candidatesNow].map((member) => member.id),
       'superseded',
     );
   });
@@ -75,6 +82,8 @@ function joinAgain(id: string, members: readonly Member[]): void {
 export async function withJoinedParted<T>(documentId: string, job: () => Promise<T>): Promise<T> {
   const texts: (string | null)[] = [documentId, ...listEarlierDrafts(documentId), ...listTextsBeside(documentId)];
   const membersByCard = new Map<string, Member[]>();
+  /** Of those who have the name of such a card already. */
+  const idsBefore = new Set<string>();
   await forEachInSlices(listMergedWaiting(), (card) => {
     const members = listMembers(card).map(toMember);
     if (!members.some((member) => texts.includes(member.documentId))) return;
@@ -83,10 +92,11 @@ export async function withJoinedParted<T>(documentId: string, job: () => Promise
       members.map(({ id }) => id),
       'pending',
     );
+    for (const { id } of listWaitingAs(card)) idsBefore.add(id);
   });
   try {
     return await job();
   } finally {
-    await forEachInSlices(membersByCard, ([id, members]) => joinAgain(id, members));
+    await forEachInSlices(membersByCard, ([id, members]) => joinAgain(id, members, idsBefore));
   }
 }

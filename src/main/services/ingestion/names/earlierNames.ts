@@ -10,7 +10,7 @@ import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
 import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
 import type { Named } from '../findings/itemMerge';
-import { storedRowOf } from '../findings/recordFields';
+import { linkOf, storedRowOf } from '../findings/recordFields';
 import { isUnruled } from '../otherWorlds';
 import { currentName, latestName, underCurrentNames } from './currentNames';
 import { nameReader, readGivenNames, renamed } from './givenNames';
@@ -144,8 +144,11 @@ export function* openDraftNames(documentId: string | null) {
     return givenName.isNamesake ? { title: name, name } : givenName;
   });
   const readersFor = ({ documentId: text }: ToldIn) => (!text || drafts.includes(text) ? ownReaders : otherReaders);
-  const asSheCallsIt = <Found extends ToldIn>(finding: Found): Found =>
-    renamed(finding, (name, part) => readersFor(finding).givenName([finding.candidateType], name)[part]);
+  function asSheCallsIt<Found extends ToldIn>(finding: Found): Found {
+    const { givenName } = readersFor(finding);
+    const hers = renamed(finding, (name, part) => givenName([finding.candidateType], name)[part]);
+    return linkOf(hers) ? underCurrentNames(hers, (kinds, name) => givenName(kinds, name).name) : hers;
+  }
   const toldNow = (one: ToldIn): Named => underCurrentNames(asSheCallsIt(one), readersFor(one).nameNow);
   /** She may have merged whom the oldest draft calls so. */
   const toldAs = (changes: ChangedNames, finding: ToldIn): Named =>

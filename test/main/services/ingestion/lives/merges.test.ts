@@ -14,6 +14,11 @@ const toldOf = (name: string) => `${name} is a keeper of the old lighthouse on t
 /** Two names of one, whom she has made one card of. */
 const JOINED = [later("Storm: Wren is a smith. / Mill: Wren Lane's build: tall. / Ford"), consolidate('Wren')];
 
+/** The same, where the text has another name for her on either side, until a draft calls her so, too. */
+const TOLD_APART = "Wren Lane's build: tall. / Mill: Wren Lan is a smith.";
+const JOINED_AS_WREN = [later(`Storm: ${TOLD_APART} / Ford`), consolidate('Wren')];
+const TOLD_AS_WREN = `Storm: Wren's build: short. ${TOLD_APART}`;
+
 leadLives([
   {
     life: 'a new draft says what became of somebody whose other name was merged',
@@ -226,6 +231,41 @@ leadLives([
     life: 'whom she has put back from the card waits by herself, and is on it no longer',
     evenings: [...JOINED, rule('Wren Lane', 'pending'), later('… / Quay'), rule('Wren Lane', 'rejected'), promote],
     bible: 'Wren is a smith.',
+  },
+  {
+    life: 'what a draft tells of them by the name of their card is on it, and in the bible once she has approved that',
+    evenings: [
+      ...JOINED_AS_WREN,
+      later(`${TOLD_AS_WREN} / Ford`),
+      waitsOnce,
+      later(`${TOLD_AS_WREN} / Ford / Quay`),
+      waitsOnce,
+      promote,
+    ],
+    bible: "Wren's build: short. Wren is a smith.",
+  },
+  {
+    life: 'unless she puts it back, and then it waits apart for good',
+    evenings: [
+      ...JOINED_AS_WREN,
+      later(`${TOLD_AS_WREN} / Ford`),
+      rule('Wren', 'pending'),
+      later(`${TOLD_AS_WREN} / Ford / Quay`),
+      later(`${TOLD_AS_WREN} / Ford / Quay / Inn`),
+      ({ asked }) => expect(asked).toHaveLength(2),
+    ],
+  },
+  {
+    life: 'of two cards that she has given one name, and that differ, she is told which value is not in the bible',
+    evenings: [
+      later("Storm: Wren's build: short. Wren is ill. / Mill: Wren Lane's build: tall. Wren Lane is dead. / Ford"),
+      correct('Wren Lane', { name: 'Wren' }, 'Wren'),
+      async (series) => {
+        const { ruledBefore } = await promote(series);
+        expect(ruledBefore).toMatchObject([{ field: 'build', value: 'short', ruling: 'approved' }]);
+      },
+    ],
+    bible: "Wren's build: tall.",
   },
   {
     life: 'nobody waits on two cards once a doubtful draft has its chapters',

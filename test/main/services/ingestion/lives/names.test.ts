@@ -59,6 +59,15 @@ leadLives([
     bible: "Ros is a nurse. Ros has the ring. The will's carrier: Ros.",
   },
   {
+    life: 'nobody is called otherwise by the name that they bear since a rename or a merge',
+    evenings: [
+      "Storm: Beth's aliases: Ros and Birdie. / Mill: Tom's aliases: Thomas and Reed. Thomas is ill. / Ford",
+      rename('Beth', 'Ros'),
+      merge('Tom', 'Thomas'),
+    ],
+    bible: "Ros's aliases: Birdie. Thomas's aliases: Reed.",
+  },
+  {
     life: 'a name that she has given to somebody else, also in her manuscript, means who bears it now',
     evenings: [
       'Storm: Ann is ill. Will is old. / Mill',

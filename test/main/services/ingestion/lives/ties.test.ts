@@ -12,7 +12,7 @@ import type { GraphClient } from '../../../../../src/main/services/graph/GraphCl
 import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import type { FieldProvenanceEntry } from '../../../../../src/shared/types/ingestion/extraction';
-import { enter, merge, rule } from './acts';
+import { consolidate, enter, merge, promoteApproved, rule } from './acts';
 import { evening, leadLives, promote } from './kit';
 
 /** What joins two: people, a character and a skill, a place and the one that it lies in. */
@@ -44,6 +44,13 @@ const found = (from: string, words: object, entry: FieldProvenanceEntry) => (): 
 /** Ada and Kyle, whom the text calls Kilroy as well. */
 const ofTwoNames = [enter('Ada', 'Kyle', 'Kilroy'), merge('Kyle', 'Kilroy')];
 
+/** One woman, whose name a model spells in two ways. */
+const KATES = [
+  'Storm: Katerina is a smith. Katerina loves Tom dearly.',
+  'Mill: Katarina is a smith. Katarina loves Tom madly.',
+  'Ford',
+].join(' / ');
+
 leadLives([
   ...[
     { told: 'quoted', tie: 'Ada and Kyle are close. / Mill: Ada and Kilroy are cold.' },
@@ -54,6 +61,24 @@ leadLives([
     evenings: [...ofTwoNames, `Storm: ${tie} / Ford`, 'Hill / … / Inn'],
     asked: '',
   })),
+  {
+    life: 'a tie of somebody whose two names she has joined is one question in the next draft, and in the words that it got last',
+    evenings: [
+      enter('Tom'),
+      evening(KATES, { answer: 'later' }),
+      consolidate('Katerina'),
+      rule('Katerina', 'approved'),
+      promoteApproved,
+      evening(`${KATES} / Inn`, { answer: 'later' }),
+      () =>
+        expect(
+          listCandidatesByStatus('pending')
+            .map(({ rationale }) => rationale)
+            .join(),
+        ).not.toContain('from ('),
+    ],
+    asked: 'Katerina loves Tom madly.',
+  },
   {
     life: 'two who make up in a new last chapter are close, also under the name that she has merged',
     evenings: [
