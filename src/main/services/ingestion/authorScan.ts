@@ -4,7 +4,10 @@ import type { AuthorNameHit } from '../../../shared/types/facts/authorship';
 const HEAD_CODEPOINTS = 4000;
 const MAX_NAME_LENGTH = 120;
 
-/** Reports a name only where the text states one; nothing is guessed. */
+/**
+ * Finds the author's name at the beginning of a text, as in "by Mara Quill". Reports it only where the text states one; nothing is
+ * guessed.
+ */
 export function scanAuthorName(text: string): AuthorNameHit | null {
   const lines = sliceByCodepoint(text, 0, HEAD_CODEPOINTS).split(/\r\n|\r|\n/);
   return scanFrontmatter(lines) ?? scanGutenberg(lines) ?? scanByline(lines);
@@ -22,6 +25,7 @@ function cleanName(raw: string): string {
 
 const authorIn = (line: string): string => /^\s*author\s*:\s*(.+)$/i.exec(line)?.[1] ?? '';
 
+/** The first line in which `nameIn` finds a name. It also gets the line below. */
 function firstHit(
   lines: string[],
   pattern: AuthorNameHit['pattern'],
@@ -34,6 +38,7 @@ function firstHit(
   return null;
 }
 
+/** Looks between the two lines of "---" that a Markdown file may begin with. */
 function scanFrontmatter(lines: string[]): AuthorNameHit | null {
   const isFence = (line: string) => line.trim() === '---';
   const opening = lines.findIndex((line) => line.trim() !== '');
@@ -55,8 +60,8 @@ const scanGutenberg = (lines: string[]): AuthorNameHit | null =>
   firstHit(lines, 'gutenberg', (line) => cleanName(authorIn(line)));
 
 /**
- * A full stop inside marks a sentence that merely begins with "by", and is worth losing a "Dr." for. A small letter marks
- * one that was broken into lines there, and so does a line that goes on.
+ * A line "by Mara Quill" with nothing below it. A full stop inside marks a sentence that merely begins with "by", and is worth losing a
+ * "Dr." for. A small letter marks one that was broken into lines there, and so does a line that goes on.
  */
 const scanByline = (lines: string[]): AuthorNameHit | null =>
   firstHit(lines, 'byline', (line, next) => {

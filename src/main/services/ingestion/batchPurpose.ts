@@ -13,7 +13,10 @@ export type AnswerPurpose =
   | { lane: 'consolidation'; clusters: readonly CandidateCluster[] }
   | { lane: 'inference'; dossiers: Record<string, CitedDossier> };
 
-/** A big job is several batches, and a purpose that holds what was asked about is given the keys of each. */
+/**
+ * Runs a job, and notes for each batch that it sends what the answers are for. A big job sends several, and a purpose that holds what was
+ * asked about is given the keys of each.
+ */
 export const withPurpose = <T>(
   purpose: AnswerPurpose | ((keys: ReadonlySet<string>) => AnswerPurpose),
   job: () => T,

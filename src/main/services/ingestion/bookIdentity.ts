@@ -16,6 +16,7 @@ const cleaned = (value: unknown): string => (typeof value === 'string' ? value.t
 /** Such as "[LOGLINE]". */
 export const isTemplateSlot = (value: unknown): boolean => /^\[(?!\s*\])[^[\]\p{Ll}]+\]$/u.test(cleaned(value));
 
+/** Chooses the title and the logline that a reading is graded against. `note` tells the author when they are a template's or missing. */
 export function assessBookIdentity(sources: Known): BookIdentity {
   const title = cleaned(sources.bibleTitle);
   const givenLogline = cleaned(sources.bibleLogline);
@@ -68,6 +69,7 @@ function readExtractedTitle(): string | undefined {
   }
 }
 
+/** The title and the logline of the series at hand. */
 export function resolveBookIdentity(): BookIdentity {
   const bible = getSeriesBible();
   // Work that is pinned to a series takes the name of that one, whichever the author has opened since.

@@ -37,6 +37,7 @@ function findBreak({ id, kind, state, logPath, chunksSubmitted, startedAt }: Ing
   };
 }
 
+/** The runs to which an AI service still owes answers. */
 const listAwaited = (): Set<string> => new Set(listSentBatches().map(({ taskId }) => taskId));
 
 /** Ends the runs that the application was closed on and that wait for no answer. */
@@ -48,14 +49,20 @@ export function closeBrokenOffRuns(): void {
   }
 }
 
-/** Each packet that the author pastes is a run that ends well, and says nothing of those that she hasn't come to. */
+/**
+ * How many passages the author has still to paste answers for; 0 for a reading by other means. Each packet that she pastes is a run that
+ * ends well, and says nothing of those that she hasn't come to.
+ */
 function countPassagesLeft({ provider, documentId, modelsUsed: [model] }: IngestionRun): number {
   if (provider !== PASTED_READ_PROVIDER || documentId === null || !model) return 0;
   const passages = listChunksByDocument(documentId);
   return passages.length - listPastedIds(passages, model).size;
 }
 
-/** The runs as the author is told of them. She may be back within a minute, when it is too early to close one for good. */
+/**
+ * The runs as the author is told of them. She may be back a minute after a crash. That is too early to close a run for good, so here it
+ * only looks ended.
+ */
 export function listRunsAsTold(): ListedRun[] {
   const awaited = listAwaited();
   const titles = new Map(listDocumentHeads().map(({ id, title }) => [id, title]));

@@ -7,7 +7,7 @@ import { letOthersWork } from '../tasks/inSlices';
 
 const AT_ONCE = 2_500;
 
-/** Both answer how many candidates they met. */
+/** Gives all these candidates one status. Answers how many there were. */
 export const ruleOnCandidates = (ids: readonly string[], status: CandidateStatus): Promise<number> =>
   runInSeriesContext(currentDatabasePath(), async () => {
     let count = 0;
@@ -18,6 +18,7 @@ export const ruleOnCandidates = (ids: readonly string[], status: CandidateStatus
     return count;
   });
 
+/** Deletes what the reading found unrelated to the book. Answers how many there were. */
 export const pruneUnrelated = (): Promise<number> =>
   runInSeriesContext(currentDatabasePath(), async () => {
     for (let deleted = 0; ; await letOthersWork()) {

@@ -40,7 +40,7 @@ const emptyOutcome = (reason: RescanOutcome['reason']): RescanOutcome => ({
   ...NO_ANSWERS,
 });
 
-/** Leaves out the rows whose passage can't be read. */
+/** Makes a question of each claim, with the passage in which to look for it. Leaves out the rows whose passage can't be read. */
 function claimsToAsk(rows: readonly CitationReviewRow[]): AskedClaim[] {
   const documents = new Map<string, IndexedText>();
   return rows.flatMap(({ id, documentId, charStart, charEnd, subjectKind, subjectRef, field, claim }) => {
@@ -55,6 +55,7 @@ function claimsToAsk(rows: readonly CitationReviewRow[]): AskedClaim[] {
   });
 }
 
+/** What became of an answer: whether its quotation stands in the book, and only once. */
 function placingOf(quote: string | null, { documentId, content, span }: AskedClaim) {
   if (!quote) return 'declined';
   const { to, reason } = classifyAnswer(documentId, content, quote, span);
@@ -62,6 +63,7 @@ function placingOf(quote: string | null, { documentId, content, span }: AskedCla
   return reason === 'ambiguous' ? 'ambiguous' : 'unplaceable';
 }
 
+/** Stores each answer beside its claim, and counts what became of them. */
 function recordAnswers(
   answers: readonly RescanAnswer[],
   claims: readonly AskedClaim[],
@@ -87,6 +89,7 @@ function summaryOf({ answered, placed, ambiguous, unplaceable, declined, unmatch
   return `RE-SCAN — ${answered} answer(s): ${placed} placed, ${ambiguous} ambiguous, ${unplaceable} still not in the book, ${declined} declined${discarded}. Nothing was cited: every span waits for a person to confirm it.`;
 }
 
+/** Why there is no claim to ask about: none was marked, or this model has read them all. */
 function nothingToTake(model: string, log: (line: string) => void): RescanOutcome {
   const requested = collectRescanRequests().length;
   // A limit of none takes nothing either, and then the claims have not been read.

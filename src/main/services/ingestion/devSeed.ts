@@ -88,7 +88,7 @@ const SAMPLES: CandidateInput[] = [
   },
 ];
 
-/** Takes the place of the samples of an earlier time, and answers how many there are. */
+/** Stores the samples in the place of those of an earlier time, and answers how many there are. */
 export function seedDevCandidates(): number {
   if (getInstallation().isPackaged) throw new Error('Sample candidates are only offered in development.');
   return inTransaction(() => {

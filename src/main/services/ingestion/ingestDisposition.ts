@@ -7,7 +7,7 @@ import { getRun } from '../../db/queries/ingestion/ingestionRuns';
 
 export const INGEST_LABEL_MAX = 40;
 
-/** Empty for a hand that nobody declared. */
+/** What a text is worth by who wrote it. Empty for a hand that nobody declared. */
 export function dispositionForHand(hand: string, canonDefaultOff?: boolean): '' | 'canon' | 'proposal' | 'variant' {
   if (hand === 'author') return canonDefaultOff === true ? 'proposal' : 'canon';
   if (hand === 'third_party' || hand === 'ai') return 'proposal';
@@ -16,7 +16,7 @@ export function dispositionForHand(hand: string, canonDefaultOff?: boolean): '' 
 
 export const nonCanonicalForHand = (hand: string): boolean => hand === 'variant';
 
-/** The one that its run was opened with, whatever the rules have become since. */
+/** What a finding is worth: as its run was opened, whatever the rules have become since. */
 export function resolveIngestDisposition({
   runId,
   documentId,
@@ -34,7 +34,10 @@ export const dispositionIsCanon = (disposition: string): boolean => disposition 
 /** A proposal only fills gaps. */
 export const dispositionMayOverwriteCanon = (disposition: string): boolean => disposition !== 'proposal';
 
-/** Never empty and without brackets, since a variant's name is read back from its last pair of them. */
+/**
+ * What another world's versions of people are told by, as in "Mara (The Salt Road)". Never empty and without brackets, since a variant's
+ * name is read back from its last pair of them.
+ */
 export function ingestVariantLabel(title: string, documentId: string): string {
   const plain = title.replace(/[()\s]+/g, ' ').trim();
   return beginningOf(plain, INGEST_LABEL_MAX).trim() || `source ${documentId.slice(0, 8)}`.trim();

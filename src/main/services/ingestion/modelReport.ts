@@ -52,6 +52,7 @@ function rowsFromReads(existing: readonly SeenModel[], reads: readonly CrossSeri
   return newRows;
 }
 
+/** A newer model of the same family, where the provider lists both. */
 function newerThan(row: SeenModel, rows: readonly SeenModel[]): string | null {
   if (!isListed(row)) return null;
   const listing = rows
@@ -72,6 +73,7 @@ function bookSentence(provider: AiProvider, read: CrossSeriesRead, row: SeenMode
   return newer ? `${opening}; newer: ${newer}` : opening;
 }
 
+/** A model with the books that it has read, and for each whether there is a newer one. */
 function reportRow(
   row: SeenModel,
   rows: readonly SeenModel[],
@@ -90,6 +92,7 @@ function reportRow(
   return { provider, model, firstSeen, lastListed, retiredSince, status: statusOf(row, since), books };
 }
 
+/** The models of one provider, and when it was last asked for its list. */
 function reportGroup(provider: AiProvider, rows: ModelReportRow[]): ModelReportGroup {
   const listings = rows.flatMap(({ lastListed }) => lastListed ?? []).sort(byCodeUnits);
   return {
@@ -105,6 +108,7 @@ function reportGroup(provider: AiProvider, rows: ModelReportRow[]): ModelReportG
   };
 }
 
+/** The report that the author sees: the models of each provider, the newest first. */
 export function buildModelReport(
   rows: readonly SeenModel[],
   reads: readonly CrossSeriesRead[],
@@ -124,7 +128,7 @@ export function buildModelReport(
   return { since, builtAt, groups, unread };
 }
 
-/** Without `since`, new is what came after the author's last look; with null, nothing is. */
+/** The report for the books on this computer. Without `since`, new is what came after the author's last look; with null, nothing is. */
 export function modelReportForApp(since: string | null = getSetting(REPORT_LAST_OPENED_KEY)): ModelReport {
   const builtAt = new Date().toISOString();
   const { reads, unread } = readsAcrossSeries(listSeries());
@@ -133,6 +137,7 @@ export function modelReportForApp(since: string | null = getSetting(REPORT_LAST_
   return buildModelReport(readRows(), reads, since, unread, builtAt);
 }
 
+/** Whether a model that has read a text was retired, or has a newer one. */
 function newsFor(
   rows: readonly SeenModel[],
   route: ReadRoute,

@@ -22,7 +22,7 @@ export const worldLabelOf = (documentId: string | null): string =>
 /** Which of some drafts came first never changes, and a promotion asks for each name. */
 const firstOf = new Map<string, string | undefined>();
 
-/** The draft after which a story is called: a later one may have another file name. */
+/** The first draft of a text. A world is called after it, as a later one may have another file name. */
 export function firstDraftOf(documentId: string | null): string | null {
   const latest = documentId && latestDraftOf(documentId);
   const earlier = listEarlierDrafts(latest);

@@ -61,6 +61,7 @@ interface Reader {
   escalates: boolean;
 }
 
+/** Which models would read, and why they may not. */
 function resolveReader(run: PreflightInput['run']): Reader {
   const resolution = resolveIngestProviderDetailed(run);
   const { provider, chosen, chosenForRun } = resolution;
@@ -78,7 +79,7 @@ const triageCounts = ({ fresh, reused, reusedLegacy, bookChanged }: TriagePlan<u
 
 type ReadingCounts = Omit<ExtractionPlan, 'toAsk' | 'replayed'> & Record<'toAsk' | 'replayed', readonly unknown[]>;
 
-/** There is no plan for a source that was never sorted. */
+/** The plan of a reading in numbers. There is none for a source that was never sorted. */
 const extractionCounts = (plan: ReadingCounts | null) => ({
   worthyChunks: plan?.worthy ?? null,
   extractRequests: plan?.toAsk.length ?? null,
@@ -94,13 +95,17 @@ const extractionCounts = (plan: ReadingCounts | null) => ({
 const readsAllAnew = (plan: ReadingCounts | null): boolean =>
   !!plan && plan.worthy > 0 && plan.reused + plan.replayed.length + plan.anotherModel === 0;
 
-/** Neither to read the rest of a text nor to ask nothing at all is to read it again. */
+/**
+ * Which models have read the text before, and which of them would repeat that. To read only the rest of it is no repeat in this series,
+ * and to ask nothing is none at all.
+ */
 function historyFor(contentHash: string, tiers: Reader['tiers'], plan: ReadingCounts | null): ReadHistory {
   const history = readHistoryForApp(contentHash, tiers ? [tiers.triage, tiers.extraction, tiers.escalation] : []);
   if (!plan || plan.toAsk.length > plan.lost) return history;
   return { ...history, repeats: history.repeats.filter(({ thisSeries }) => plan.lost > 0 && !thisSeries) };
 }
 
+/** What the model is told beside the text, in words for the price sheet. */
 function describeSteer({ primed, prior: { entries, connections, lexicon } }: ReadingSteer): string[] {
   const pairs = connections?.untied.length ?? 0;
   const words = lexicon?.targets.length ?? 0;
@@ -112,6 +117,7 @@ function describeSteer({ primed, prior: { entries, connections, lexicon } }: Rea
   ].filter((steer) => steer !== false);
 }
 
+/** The last run whose tokens were counted, to compare the price with: of this text, or else of any. */
 function nearestMeasuredRun(documentId: string | undefined, provider: AiProvider): MeasuredRun | null {
   const run = getLastMeasuredRun(documentId, provider);
   if (!run) return null;
@@ -134,6 +140,7 @@ const escalationSkippedFor = ({ escalates, tiers }: Reader): string | null =>
     ? null
     : `Escalation will not run: the stronger model and the reading model are the same (${tiers?.extraction}), so a second pass would ask the same question of the same model. That is 0 extra requests, not an unknown number.`;
 
+/** What the price sheet can't know in advance, in sentences for the author. */
 function listUnknowable(
   { provider, chosen, tiers, escalates }: Reader,
   sheet: Pick<IngestPreflight, 'worthyChunks' | 'triageRequests' | 'lastMeasuredRun' | 'timeExpectation'>,
@@ -189,7 +196,7 @@ async function sortSource({ filePath, text = '', book, force = false, materialKi
   return { document, contentHash, documentId, isCut: storedChunks.length > 0, chunks, triage, onlyTheRest };
 }
 
-/** Null for a source that was never sorted. */
+/** Which passages the run would ask about. Null for a source that was never sorted. */
 function planReading(
   { documentId, isCut, chunks, onlyTheRest }: Awaited<ReturnType<typeof sortSource>>,
   reader: Parameters<typeof planExtraction>[1],
@@ -203,8 +210,8 @@ function planReading(
 const ANY_BIBLE = 'any';
 
 /**
- * No more of the sheet than the question about the cost names. What a model would be told of a long series takes half a
- * second to put together, and has no say in how much of a new text is asked.
+ * Counts what a reading would ask, and no more of the sheet than the question about the cost names. What a model would be told of a long
+ * series takes half a second to put together, and has no say in how much of a new text is asked.
  */
 export async function countRequests(input: PreflightInput) {
   const { book, force, run } = input;
@@ -215,7 +222,10 @@ export async function countRequests(input: PreflightInput) {
   return { contentHash, chunks: chunks.length, ...triageCounts(triage), ...extractionCounts(extraction) };
 }
 
-/** Throws only for a file that is no manuscript or can't be read. It waits, so the caller pins it to its series. */
+/**
+ * The price sheet of a reading. Throws only for a file that is no manuscript or can't be read. It waits, so the caller pins it to its
+ * series.
+ */
 export async function computeIngestPreflight(input: PreflightInput): Promise<IngestPreflight> {
   const { filePath, title, book, force = false } = input;
   const source = await sortSource(input);
@@ -256,6 +266,7 @@ export async function computeIngestPreflight(input: PreflightInput): Promise<Ing
   return { ...sheet, unknowable: listUnknowable(reader, sheet) };
 }
 
+/** How many requests the author is asked to pay for. */
 export const ingestSpendAmount = ({
   triageRequests,
   extractRequests,

@@ -43,6 +43,7 @@ export function routeOf(provider: string): ReadRoute | null {
   return providerNeedsApiKey(provider) ? 'key' : 'local';
 }
 
+/** Looks into the files of several series for readings, of one text or of all. A series that can't be read is named in `unread`. */
 function gatherReads(seriesList: readonly SeriesToSearch[], contentHash?: string): GatheredReads {
   const gathered: GatheredReads = { reads: [], unread: [] };
   for (const series of seriesList.filter(({ dbPath }) => existsSync(dbPath))) {
@@ -57,6 +58,7 @@ function gatherReads(seriesList: readonly SeriesToSearch[], contentHash?: string
   return gathered;
 }
 
+/** The same in all series on this computer. */
 function gatherReadsOfApp(contentHash?: string): GatheredReads {
   try {
     const active = getActiveSeries();
@@ -73,6 +75,7 @@ const startsInOrder = (reads: readonly ModelRead[]): string[] =>
     .filter(Boolean)
     .sort(byCodeUnits);
 
+/** Sums up the readings of a text by one model in one series. */
 function lineOf(alike: readonly ModelRead[]): ReadHistoryLine[] {
   const [first] = alike;
   const route = first && routeOf(first.provider);
@@ -95,6 +98,7 @@ function lineOf(alike: readonly ModelRead[]): ReadHistoryLine[] {
 const isAmong = (chosen: readonly string[], model: string): boolean =>
   chosen.some((name) => normModel(name) === normModel(model));
 
+/** The history of one text, this series first. `repeats` has the lines of the models that are about to read it. */
 function historyOf(contentHash: string, { reads, unread }: GatheredReads, models: readonly string[]): ReadHistory {
   const chosen = models.filter((model) => model.trim() !== '');
   const groups = groupBy(reads, ({ series, provider, model }) => [series.dbPath, routeOf(provider), model].join('\0'));
@@ -135,6 +139,7 @@ export function loadReadHistories(): (contentHash: string) => ReadHistory {
   });
 }
 
+/** Sums up the readings of a text by one model in all series. */
 function crossSeriesReadOf(alike: readonly ModelRead[]): CrossSeriesRead[] {
   const [first] = alike;
   // A pasted answer came from a model that the author's own app chose.
@@ -146,6 +151,7 @@ function crossSeriesReadOf(alike: readonly ModelRead[]): CrossSeriesRead[] {
   return [{ contentHash, title: title || 'Untitled', series, provider, model, ...times }];
 }
 
+/** Which model has read which text, whatever the series. */
 export function readsAcrossSeries(series: readonly SeriesToSearch[]): {
   reads: CrossSeriesRead[];
   unread: UnreadSeries[];
@@ -155,6 +161,7 @@ export function readsAcrossSeries(series: readonly SeriesToSearch[]): {
   return { reads: [...groups.values()].flatMap(crossSeriesReadOf), unread };
 }
 
+/** The collections of a shelf in which somebody shares a reading of this text. */
 function collectionsHolding(contentHash: string, shelf: string, index: ShelfRead): ShelfHistoryLine[] {
   if (!index.ok) throw new Error(index.sentence);
   return index.entries
@@ -167,6 +174,7 @@ function collectionsHolding(contentHash: string, shelf: string, index: ShelfRead
     }));
 }
 
+/** Looks on shelves for readings of a text that others share. A shelf that can't be read is named in `unread`. */
 export async function shelfHistoryFor(
   contentHash: string,
   shelves: readonly ShelfPlace[],

@@ -34,7 +34,10 @@ export const bookKey = ({ title, logline }: BookContext): string => shortHash(`$
 /** Takes the texts of `renderSystemBlocks`, never their inputs: the key can't drift from what the model saw. */
 export const priorKeyFromBlocks = (texts: readonly string[]): string => shortHash(texts.join('\n\n'));
 
-/** Empty without a prior key, and an empty key matches nothing. */
+/**
+ * The key under which an answer is stored: the prompt that it was given to, and the models that read. Empty without a prior key, and an
+ * empty key matches nothing.
+ */
 export function bankKeyFor(priorKey: string, readerModels: readonly string[] = []): string {
   const models = [...readerOf(readerModels)].sort();
   return priorKey !== '' && models.length > 0 ? `${priorKey}|${models.join(',')}` : priorKey;
@@ -57,7 +60,10 @@ const refused = (reason: Extract<ReuseDecision, { reuse: false }>['reason']): Re
 });
 const hasChanged = ({ text, chunkHash }: ChunkText): boolean => sha256(text) !== chunkHash;
 
-/** A label without a book key is reused: it is cheap, and can be asked for again later. */
+/**
+ * Whether a passage keeps the label that a model has given it. One without a book key is reused: it is cheap, and can be asked for again
+ * later.
+ */
 export function canReuseTriageLabel(
   chunk: ChunkText & Pick<StoredChunk, 'triageStage' | 'triagedBookKey'>,
   run: { bookKey: string; force?: boolean },
@@ -69,7 +75,10 @@ export function canReuseTriageLabel(
   return chunk.triagedBookKey === run.bookKey ? REUSED : refused('book-changed');
 }
 
-/** A reading without a prior key is not: wrongly skipped, it would leave a hole in the bible. */
+/**
+ * Whether what was found in a passage counts, so that no model is asked again. Not without a prior key: wrongly skipped, it would leave a
+ * hole in the bible.
+ */
 export function canReuseExtraction(
   chunk: ChunkText & Pick<StoredChunk, 'extractedPriorKey'>,
   run: {
@@ -92,6 +101,7 @@ export function canReuseExtraction(
   return refused('another-model');
 }
 
+/** Whether a stored answer that has yet to be used may take the place of a new one. */
 export function canReplayExtraction(
   chunk: ChunkText,
   run: { priorKey: string; hasBankedAnswer: boolean; force?: boolean },

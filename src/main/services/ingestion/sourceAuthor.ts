@@ -16,6 +16,7 @@ export const prepareImport = (filePath: string): PreparedImport => ({
   state: resolveAuthorship(),
 });
 
+/** Who wrote a stored text or a file: what the author has said of it before, and the name that stands in it. */
 export function whoFor({ documentId, filePath }: { documentId?: string; filePath?: string }): SourceWriter {
   if (hasSeries() && documentId) {
     const scan = scanAuthorName(getDocument(documentId)?.content ?? '');

@@ -23,7 +23,9 @@ const distinctReaders = (lines: readonly ReadHistoryLine[]): ReadHistoryLine[] =
   ...new Map(lines.map((line) => [`${line.route}\0${line.model}`, line])).values(),
 ];
 
-/** Newest first. It waits between books, so the caller pins it to its series. */
+/**
+ * The texts of the series with the models that have read them, newest first. It waits between books, so the caller pins it to its series.
+ */
 export async function listStoredTexts(): Promise<StoredText[]> {
   const historyOf = loadReadHistories();
   const texts: StoredText[] = [];
@@ -43,7 +45,10 @@ export const fingerprintHolds = (content: string, contentHash: string): boolean 
 const fingerprintRefusal = (title: string): string =>
   `“${title}” no longer matches the fingerprint it was stored with, so reading it again would file it as a different book. Nothing was read and nothing was spent. Read it in from its file instead (Ingest a file).`;
 
-/** Hand the text on as Markdown: it then lands on its own document, with its chunks and their answers. */
+/**
+ * The content of a stored text, to be read again. Hand it on as Markdown: it then lands on its own document, with its chunks and their
+ * answers.
+ */
 export function storedTextSource(documentId: string): StoredTextSource {
   const document = getDocument(documentId);
   if (!document) {

@@ -3,6 +3,7 @@ import { hasAuthoredTable, tableBody } from '../../../shared/ingestion/tableBody
 import type { DocumentTableListing } from '../../../shared/types/ingestion/documentTable';
 import { listAllTablesWithSource } from '../../db/queries/ingestion/documentTables';
 
+/** All tables that were found in the texts, each as the author has edited it, or else as it stands there. */
 export function listTableListings(): DocumentTableListing[] {
   const indexed = new Map<string, IndexedText>();
   return listAllTablesWithSource().map(({ documentContent, createdAt, ...table }) => {

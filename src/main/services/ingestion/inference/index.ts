@@ -51,6 +51,7 @@ const SKIP_COUNTS = {
   'no-subject': 'subjectsSkippedNoSubject',
 } as const;
 
+/** The characters to ask about. `errors` names those who were asked for and don't exist, and how many the limit cuts off. */
 function chooseSubjects({ subjects, agreed, limit = 0 }: InferenceOptions, errors: string[]): string[] {
   // She may have renamed somebody while the question stood open.
   const countedNames = agreed && new Set(agreed.map((name) => currentName(['character'], name)));
@@ -69,7 +70,10 @@ function chooseSubjects({ subjects, agreed, limit = 0 }: InferenceOptions, error
 const byNeed = (a: CitedDossier, b: CitedDossier): number =>
   a.inferredFacts - b.inferredFacts || b.passages.length - a.passages.length;
 
-/** `subjects` are asked about on purpose, whether the book says anything new of them or not. */
+/**
+ * Gathers what the book says of each character, and counts those who are passed over. `subjects` are asked about on purpose, whether the
+ * book says anything new of them or not.
+ */
 async function buildDossiers(
   names: readonly string[],
   { subjects, asksAgain = subjects !== undefined }: InferenceOptions,
@@ -90,6 +94,7 @@ async function buildDossiers(
   return dossiers.sort(byNeed);
 }
 
+/** Writes what a model has concluded of one character. A field that can't be written is noted, and the others go on. */
 async function writeProposal(
   graph: GraphClient,
   sentDossier: CitedDossier,
@@ -129,7 +134,7 @@ function logResult(result: InferenceResult): void {
   for (const error of result.errors) console.log(`[inference] ERROR ${error}`);
 }
 
-/** The caller pins the series. */
+/** Asks a model what the empty fields of characters should say, and writes its answers into the bible. The caller pins the series. */
 export async function runInference(graph: GraphClient, options: InferenceOptions): Promise<InferenceResult> {
   const result = emptyResult();
   const names = chooseSubjects(options, result.errors);
@@ -148,7 +153,10 @@ export async function runInference(graph: GraphClient, options: InferenceOptions
   );
 }
 
-/** `infer` hands over each answer as it arrives, or all at its end. What was written before a failure stays written. */
+/**
+ * Writes each answer once, whether `infer` hands it over as it arrives or answers all at its end. What was written before a failure stays
+ * written.
+ */
 export async function writeAsInferred(
   graph: GraphClient,
   dossiers: readonly CitedDossier[],

@@ -75,6 +75,7 @@ const citationsOf = ({ field, evidence }: BibleFact): (Citation & { field: strin
       : [],
   );
 
+/** Numbers the passages, for a model to cite. One that several fields quote is there once. */
 function numberPassages(citations: ReturnType<typeof citationsOf>): CitedPassage[] {
   const sorted = citations.toSorted(
     (one, other) => inNameOrder(one.field, other.field) || one.charStart - other.charStart,
@@ -86,6 +87,7 @@ function numberPassages(citations: ReturnType<typeof citationsOf>): CitedPassage
   });
 }
 
+/** Gathers all from which a model can conclude the empty fields of a character, or says why it isn't asked. */
 export function buildDossier(subjectKind: BibleSubjectKind, subjectRef: string): DossierOutcome {
   const reader = READERS[subjectKind];
   const row = SUBJECT_ROWS[subjectKind]?.(subjectRef);

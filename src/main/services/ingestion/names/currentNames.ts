@@ -45,7 +45,10 @@ function spelledLike(kind: CataloguedKind, name: string, spellings: readonly str
   return spellings.filter((other) => !areParted(name, other));
 }
 
-/** Of two records that she keeps apart, the one with the same letters is meant; where nobody can tell, neither. */
+/**
+ * The record whose name is only spelled otherwise. Of two that she keeps apart, the one with the same letters is meant; where nobody can
+ * tell, neither.
+ */
 export function recordSpelledLike(kinds: readonly CataloguedKind[], name: string): string | undefined {
   const spellings = kinds.flatMap((kind) =>
     spelledLike(kind, name, listSpellings(kind, name)).filter((other) => storedRowOf(kind, other)),
@@ -61,7 +64,7 @@ const successorsOf = (kind: MergeSubjectKind, formerNames: readonly string[]): s
     return latest === former ? [] : latest;
   });
 
-/** Whoever bears the name is meant, then whom she has made of its bearer, then whoever is only spelled otherwise. */
+/** Who is meant today by a name: whoever bears it, then whom she has made of its bearer, then whoever is only spelled otherwise. */
 export function currentName(kinds: readonly MergeSubjectKind[], name: string): string {
   if (name === '' || hasRecord(kinds, name)) return name;
   const decided = listDecidedSpellings(name);
@@ -74,6 +77,7 @@ export function currentName(kinds: readonly MergeSubjectKind[], name: string): s
   );
 }
 
+/** Whom she has made of somebody by merges and renames. The name itself, where nobody stands at their end. */
 export function latestName(kind: MergeSubjectKind, name: string): string {
   const merges = listMergeCanonicals(kind);
   const last = merges.findLastIndex(({ losingRef }) => losingRef === name);
@@ -91,6 +95,7 @@ export function listFormerNames(kind: MergeSubjectKind): Map<string, string[]> {
   return new Map([...survivors].map(([now, pairs]) => [now, pairs.map(([former]) => former)]));
 }
 
+/** A finding with the names of today in all its fields, or with those that `nameNow` answers. */
 export function underCurrentNames<Found extends Named>(candidate: Found, nameNow = currentName): Found {
   const { candidateType: type } = candidate;
   const goesByName = isOneOf(MERGE_SUBJECT_KINDS, type);

@@ -27,29 +27,30 @@ function listInOrder(documentId: string): string[] {
 }
 
 /**
- * What the oldest draft calls those who have another name since, by the names of all later ones: what the author ruled on
- * may stem from any of them. Two parts of a novel may share no names, so each draft is compared with those that it follows.
+ * For each name that somebody got in a later draft, what the oldest draft calls them: what the author ruled on may stem from any of
+ * these. Two parts of a novel may share no names, so each draft is compared with those that it follows.
  */
 export function* namesBefore(documentId: string | null): Steps<ChangedNames> {
   const drafts = documentId ? listInOrder(documentId) : [];
-  const oldest = new Map<string, string>();
+  const oldestNames = new Map<string, string>();
   for (const [at, draft] of drafts.entries()) {
     for (const earlier of listDraftsFollowed(draft)) {
-      if (drafts.indexOf(earlier) < at) noteChanges(oldest, yield* compareNames(draft, earlier));
+      if (drafts.indexOf(earlier) < at) noteChanges(oldestNames, yield* compareNames(draft, earlier));
     }
   }
-  return oldest;
+  return oldestNames;
 }
 
-function noteChanges(oldest: Map<string, string>, changes: ChangedNames): void {
+/** Adds the new names of one draft, each led back to what the oldest draft calls its bearer. */
+function noteChanges(oldestNames: Map<string, string>, changes: ChangedNames): void {
   for (const [newName, oldName] of changes) {
-    const oldestName = oldest.get(oldName) ?? oldName;
-    if (oldestName !== newName) oldest.set(newName, oldestName);
+    const oldestName = oldestNames.get(oldName) ?? oldName;
+    if (oldestName !== newName) oldestNames.set(newName, oldestName);
     else {
       // A draft has the oldest name back. It goes by the one in between, like all others that had led to it.
-      for (const [laterName, name] of oldest) if (name === newName) oldest.set(laterName, oldName);
-      oldest.delete(oldName);
-      oldest.set(newName, oldName);
+      for (const [laterName, name] of oldestNames) if (name === newName) oldestNames.set(laterName, oldName);
+      oldestNames.delete(oldName);
+      oldestNames.set(newName, oldName);
     }
   }
 }
@@ -60,7 +61,10 @@ function withWord(names: readonly string[], word: string): string[] {
   return names.filter((name) => name.toLowerCase().includes(form) && skeletonWords(name).includes(form));
 }
 
-/** Of these, the names that ask nothing of the author: she has changed them in the bible too, or they were nobody's. */
+/**
+ * Of the names that a draft has changed, those that ask nothing of the author: she has changed them in the bible too, or they were
+ * nobody's.
+ */
 function changedInBible(names: ChangedNames): ChangedNames {
   if (names.size === 0) return names;
   const renamed = MERGE_SUBJECT_KINDS.flatMap((kind) =>
@@ -83,8 +87,8 @@ function changedInBible(names: ChangedNames): ChangedNames {
 }
 
 /**
- * With those that only the text has changed, as long as nobody in the bible bears the new name: until the author has said
- * who that is, the draft is taken at its word. Whom only others have told of is nobody here yet.
+ * Adds the names that only the text has changed. Where it has Ruth in Beth's place, she counts as Beth until the author has said who Ruth
+ * is, unless the bible has a Ruth already. One of whom only others have told doesn't count.
  */
 function withOpenNames(names: ChangedNames, inBible: ChangedNames, documentId: string | null): ChangedNames {
   if (names.size === inBible.size) return inBible;
@@ -96,7 +100,7 @@ function withOpenNames(names: ChangedNames, inBible: ChangedNames, documentId: s
   return new Map([...names].filter(([now]) => inBible.has(now) || !isBorne(now)));
 }
 
-/** The same for each of many drafts. */
+/** For each of many texts, the new names that ask nothing of the author (`changedInBible`). */
 export async function readNamesInBible(
   documentIds: readonly (string | null)[],
 ): Promise<(documentId: string | null) => ChangedNames> {
@@ -113,7 +117,7 @@ const toldUnder = (names: ChangedNames, { candidateType, title, payload }: Named
   ),
 });
 
-/** A reading is judged by the same names again and again, and each takes several look-ups in the bible. */
+/** Looks each name up once: a reading is judged by the same names again and again, and each takes several look-ups in the bible. */
 function withAnswersKept(nameNow: typeof currentName): typeof currentName {
   const answers = new Map<string, string>();
   return (kinds, name) => {
@@ -127,7 +131,10 @@ function withAnswersKept(nameNow: typeof currentName): typeof currentName {
 /** What she has ruled on, with the text that tells it, or a new finding of the text at hand. */
 type ToldIn = Named & { documentId?: string | null };
 
-/** What a text calls everybody, beside its oldest draft and the bible of today: to be opened anew once that has changed. */
+/**
+ * All that is known of the names in a text: what its oldest draft called everybody, what the author calls them in review, and who they
+ * are in the bible of today. To be opened anew once the bible has changed.
+ */
 export function* openDraftNames(documentId: string | null) {
   const names = yield* namesBefore(documentId);
   const inBible = changedInBible(names);
@@ -150,16 +157,19 @@ export function* openDraftNames(documentId: string | null) {
     return linkOf(hers) ? underCurrentNames(hers, (kinds, name) => givenName(kinds, name).name) : hers;
   }
   const toldNow = (one: ToldIn): Named => underCurrentNames(asSheCallsIt(one), readersFor(one).nameNow);
-  /** She may have merged whom the oldest draft calls so. */
+  /** A finding with the names as another draft has them. She may have merged whom the oldest one calls so. */
   const toldAs = (changes: ChangedNames, finding: ToldIn): Named =>
     changes.size === 0 ? toldNow(finding) : underCurrentNames(toldUnder(changes, toldNow(finding)));
   const titleUnder = (changes: ChangedNames, { payload: { name }, ...finding }: ToldIn): string =>
     toldAs(changes, { ...finding, payload: { name } }).title;
   return {
+    // New names, each with that of the oldest draft. `inBible` has those of them that ask nothing of the author.
     names,
     inBible,
+    // `asSheCallsIt` gives a finding the name that she gave it in review, and `toldNow` all names of today.
     asSheCallsIt,
     toldNow,
+    // The title and the fields of a finding, with the names of another draft.
     titleUnder,
     payloadOf: (changes: ChangedNames, one: ToldIn): ExtractedItem['payload'] => toldAs(changes, one).payload,
     /** Everybody is called as in the oldest draft, but for who asks for a name of their own. */
@@ -171,7 +181,7 @@ export function* openDraftNames(documentId: string | null) {
 }
 export type DraftNames = ReturnType<typeof openDraftNames> extends Steps<infer Names> ? Names : never;
 
-/** For whoever has a new name in the text, and still the old one in the bible. */
+/** A hint for the card of somebody who has a new name in the text, and still the old one in the bible; empty for everybody else. */
 export function sayFormerName({ candidateType: kind, title }: ExtractedItem, names: ChangedNames): string {
   const oldName = underNames(names, title);
   if (oldName === title || !isOneOf(MERGE_SUBJECT_KINDS, kind)) return '';

@@ -21,6 +21,7 @@ export const namesOf = ({ candidateType, title, payload }: Named): Names => ({
   name: asText(payload[nameFieldOf(candidateType)]) || title,
 });
 
+/** A finding with another title, and another name in its fields. */
 export function renamed<Found extends Named>(
   finding: Found,
   nameNow: (name: string, part: keyof Names) => string,
@@ -39,8 +40,8 @@ export function underNewTitle(card: IngestionCandidate): IngestionCandidate {
 }
 
 /**
- * Whether she told a finding from somebody whose name it has, and whom another text tells of, or who stood in the bible
- * before. Where these drafts mean that one too, nobody can say who is meant.
+ * Whether she gave a finding another name because somebody else has that one, whom another text tells of or who stood in the bible
+ * before. Where these drafts tell of that one too, nobody can say who is meant.
  */
 function isNamesake(candidate: IngestionCandidate, name: string, nameNow: string, drafts: readonly string[]): boolean {
   const { candidateType: kind, createdAt, payload } = candidate;
@@ -59,8 +60,9 @@ type GivenName = Names & { isNamesake?: boolean };
 export type GivenNames = (kinds: readonly string[], name: string) => GivenName;
 
 /**
- * When she reviews a finding, she may call it otherwise, or approve that it is one with another. The rest of the text, and
- * its later drafts, go on calling it as before: this tells what they mean by that name, unless somebody in the bible bears it.
+ * Gives a function that tells whom a text means by a name. When she reviews a finding, she may call it otherwise, or approve that it is
+ * one with another. The rest of the text, and its later drafts, go on calling it as before. A name that somebody in the bible bears is
+ * theirs.
  */
 export function readGivenNames(documentId: string | null): GivenNames {
   const givenNames = new Map<string, GivenName>();
@@ -88,8 +90,9 @@ export function readGivenNames(documentId: string | null): GivenNames {
 }
 
 /**
- * Who is meant today by a name that only a draft has. Where the author has merged Beth into Beth Lane, and renamed her Ros
- * Lane when the draft did, its "Ros" is nobody else. `names` are those of the draft that she has changed in the bible too.
+ * Gives a function that tells who is meant today by a name that only a draft has. Where the author has merged Beth into Beth Lane, and
+ * renamed her Ros Lane when the draft did, its "Ros" is nobody else. `names` are those of the draft that she has changed in the bible
+ * too.
  */
 export function nameReader(names: ChangedNames, givenName: GivenNames): typeof currentName {
   return (kinds, name) => {

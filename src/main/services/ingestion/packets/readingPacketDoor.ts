@@ -73,7 +73,10 @@ async function knownLimits(model: string): Promise<ModelLimits> {
   return probe?.trainedContext ? { input: probe.modelfileNumCtx ?? probe.trainedContext, output: null } : NO_LIMITS;
 }
 
-/** Where the headings are plain, the plan goes by them: it must not change as the book takes the text over. */
+/**
+ * The chapters that packets are cut by. Where the headings are plain, the plan goes by them: it must not change as the book takes the
+ * text over.
+ */
 function chaptersOf({ id, content }: StoredDocument): readonly PacketChapter[] {
   const spine = detectChapters(content);
   if (spine.confidence === 'high') return spine.chapters;
@@ -82,6 +85,7 @@ function chaptersOf({ id, content }: StoredDocument): readonly PacketChapter[] {
   );
 }
 
+/** Cuts a text into packets for this model, and hands over all that the plan was made from. */
 export async function planFor(documentId: string, book: BookContext, model: string, sizeTokens?: number | null) {
   const document = getDocument(documentId);
   if (!document) throw new Error('That text is no longer in this series.');
@@ -95,13 +99,14 @@ export async function planFor(documentId: string, book: BookContext, model: stri
   return { document, passages, steer, budget, chapters, packets: planPackets(passages, chapters, budget.textTokens) };
 }
 
-/** A reading of the author's own that is still under way goes on, and repeats nothing. */
+/** Which models have read the text before. A reading of the author's own that is still under way goes on, and repeats nothing. */
 function historyFor(contentHash: string, model: string, isUnderWay: boolean): ReadHistory {
   const history = readHistoryForApp(contentHash, [model]);
   if (!isUnderWay) return history;
   return { ...history, repeats: history.repeats.filter(({ thisSeries, route }) => !thisSeries || route !== 'pasted') };
 }
 
+/** The packets of a text as the dialog lists them. Those that this model has answered are marked. */
 export async function viewPacketPlan({ documentId, book, model, sizeTokens }: PlanRequest): Promise<PacketPlan> {
   const { document, passages, chapters, budget, packets } = await planFor(documentId, book, model, sizeTokens);
   const answered = listPastedIds(passages, model);
@@ -124,6 +129,7 @@ export async function viewPacketPlan({ documentId, book, model, sizeTokens }: Pl
   };
 }
 
+/** Stores the text of a file, and plans its packets. */
 export async function preparePacketRead(request: Sizing & { filePath: string; hand: string }): Promise<PacketPlan> {
   // Without a path the intake would store an empty text.
   if (!request.filePath) throw new Error('Choose the file to read first.');
@@ -134,6 +140,7 @@ export async function preparePacketRead(request: Sizing & { filePath: string; ha
   return viewPacketPlan({ ...request, documentId });
 }
 
+/** Plans the packets of a text that the series holds. */
 export async function prepareStoredPacketRead(request: PlanRequest): Promise<PacketPlan> {
   const source = storedTextSource(request.documentId);
   if (!source.ok) throw new Error(source.why);
@@ -170,7 +177,7 @@ function isLastAnswer({ packets, passages }: Plan, model: string, extractions: r
   );
 }
 
-/** The model's earlier proposals go only together with the arrival of its new ones. */
+/** Stores a pasted answer as a reading of its own. The model's earlier proposals go only together with the arrival of its new ones. */
 async function recordReading(answer: PastedAnswer, plan: Plan, extractions: ChunkExtraction[]) {
   const { documentId, model, hand, materialKind, canonDefaultOff } = answer;
   const disposition = dispositionForHand(hand, canonDefaultOff);
@@ -200,7 +207,10 @@ async function recordReading(answer: PastedAnswer, plan: Plan, extractions: Chun
   }
 }
 
-/** The book follows with the first answer, since the packets alone say nothing of what she means to do with the text. */
+/**
+ * Has the book follow the text with the first answer, since the packets alone say nothing of what she means to do with it. Answers null
+ * when it shows the text already.
+ */
 async function followFirstAnswer({ documentId, who, materialKind }: PastedAnswer) {
   inTransaction(() => {
     if (who) setDocumentWho(documentId, who);
@@ -209,6 +219,10 @@ async function followFirstAnswer({ documentId, who, materialKind }: PastedAnswer
   return isShownInBook(documentId) ? null : followText(documentId);
 }
 
+/**
+ * Reads a pasted answer, and stores what it tells. If it seems to be about another text, nothing is stored until the author has confirmed
+ * it.
+ */
 export async function acceptPacketAnswer(answer: PastedAnswer): Promise<AcceptedPacket> {
   const model = answer.model.trim();
   if (!model) throw new Error('Name the model you used, so this read can be told apart from others.');

@@ -37,9 +37,10 @@ for (const [kind, table] of Object.entries(PROFILE_TABLE)) {
   STATED[kind] = { table, keys: ['name'], rewrite: (ref, from, to) => (ref === from ? to : ref) };
 }
 
-/** Has the record say what its fact says. A tie of which nothing is said any more goes. */
+/** Has a record say what its fact says. A tie of which no fact says anything any more is deleted. */
 function writeField({ subjectKind, subjectRef, field }: FactField, value: string): void {
   const { table = '', keys: columns = [] } = STATED[subjectKind] ?? {};
+  // A name may hold the bar that joins names in a reference, so that can be read in several ways.
   const readings = readingsOf(subjectRef, columns.length).map((parts) =>
     Object.fromEntries(columns.map((column, at) => [column, parts[at] ?? ''])),
   );
@@ -56,28 +57,30 @@ const factAt = ({ subjectKind, subjectRef, field }: FactField): BibleFact | unde
   listFactsForSubject(subjectKind, subjectRef).find((one) => one.field === field);
 
 /** What a field says, and all that it said before. */
-export const listValuesOf = (place: FactField): string[] => [
-  factAt(place)?.assertedValue ?? '',
-  ...listSupersededOf(place.subjectKind, place.subjectRef, place.field).map(({ supersededValue }) => supersededValue),
+export const listValuesOf = (factField: FactField): string[] => [
+  factAt(factField)?.assertedValue ?? '',
+  ...listSupersededOf(factField.subjectKind, factField.subjectRef, factField.field).map(
+    ({ supersededValue }) => supersededValue,
+  ),
 ];
 
-function archiveOther(place: FactField, value: string): void {
-  const fact = factAt(place);
+function archiveOther(factField: FactField, value: string): void {
+  const fact = factAt(factField);
   if (fact && fact.assertedValue !== value) archiveFact(fact, 'tool');
 }
 
-/** With its History, and with all that she has ruled on it. */
-function fileFact({ id, assertedValue }: BibleFact, place: FactField): void {
-  const factBefore = factAt(place);
+/** Moves a fact to another subject, in place of the one there. Its History and all that she has ruled on it go along. */
+function moveFact({ id, assertedValue }: BibleFact, factField: FactField): void {
+  const factBefore = factAt(factField);
   if (factBefore?.id === id) return;
-  archiveOther(place, assertedValue);
+  archiveOther(factField, assertedValue);
   if (factBefore) deleteFactsByIds([factBefore.id], UNDONE);
-  recordFactChanges(UNDONE, [id], () => updateRows(FACTS, { id }, { subject_ref: place.subjectRef }));
-  writeField(place, assertedValue);
+  recordFactChanges(UNDONE, [id], () => updateRows(FACTS, { id }, { subject_ref: factField.subjectRef }));
+  writeField(factField, assertedValue);
 }
 
 /** A value that a field has, or had until another took its place. Without an origin nothing is known of its source. */
-interface Said extends Pick<BibleFact, 'assertedValue'> {
+interface ValueWithSource extends Pick<BibleFact, 'assertedValue'> {
   /** Of a replaced one. */
   recordId: string | null;
   origin: BibleFact['origin'] | null;
@@ -90,7 +93,7 @@ interface Said extends Pick<BibleFact, 'assertedValue'> {
 }
 
 /** All values of a field, the last one first. */
-function listSaid(fact: BibleFact): Said[] {
+function listValuesWithSources(fact: BibleFact): ValueWithSource[] {
   const records = listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
   return [
     { ...fact, recordId: null },
@@ -117,10 +120,17 @@ const passageRow = (
   locator: quotation.locator,
 });
 
-/** As rows: what an older version has stored may lack what a new fact has to have, and no undo fails for that. */
-function say({ subjectKind, subjectRef, field }: FactField, statement: Said, passages: readonly QuotedPassage[]): void {
-  const place = { subjectKind, subjectRef, field };
-  const factBefore = factAt(place);
+/**
+ * Gives a field this value, in its fact and in its record. It writes rows: what an older version has stored may lack what a new fact has
+ * to have, and no undo fails for that.
+ */
+function storeValue(
+  { subjectKind, subjectRef, field }: FactField,
+  statement: ValueWithSource,
+  passages: readonly QuotedPassage[],
+): void {
+  const factField = { subjectKind, subjectRef, field };
+  const factBefore = factAt(factField);
   const id = factBefore?.id ?? randomUUID();
   const { assertedValue, origin, ratified } = statement;
   if (!origin && factBefore) deleteFactsByIds([id], UNDONE);
@@ -146,47 +156,54 @@ function say({ subjectKind, subjectRef, field }: FactField, statement: Said, pas
       for (const passage of passages) insertRow(EVIDENCE, passageRow(id, passage));
     });
   }
-  writeField(place, assertedValue);
+  writeField(factField, assertedValue);
 }
 
 interface Parting extends Pick<Joined, 'standing' | 'names'> {
-  /** For which of them a passage was quoted. */
+  /** For which of the names a passage was quoted. */
   ownerOf(passage: QuotedPassage): string;
   /** The replaced values that the undo gives back by itself. */
-  returning: ReadonlySet<unknown>;
+  restoredIds: ReadonlySet<unknown>;
 }
 
-/** Reads a field of the one subject before the undo. What this answers is to be called after it. */
-export function partField(place: FactField, { standing, names, ownerOf, returning }: Parting): () => void {
-  const { subjectKind, subjectRef, field } = place;
+/**
+ * Gives each of several subjects back what texts have told of it in one field, by the passages that are quoted there. Reads the field of
+ * the one subject before the undo. What this answers is to be called after it.
+ */
+export function partField(factField: FactField, { standing, names, ownerOf, restoredIds }: Parting): () => void {
+  const { subjectKind, subjectRef, field } = factField;
   const rewrite = STATED[subjectKind]?.rewrite;
-  const fact = factAt(place);
+  const fact = factAt(factField);
   if (!fact || !rewrite) return () => undefined;
-  const placeOf = (name: string) => ({ subjectKind, subjectRef: rewrite(subjectRef, standing, name), field });
+  const fieldFor = (name: string) => ({ subjectKind, subjectRef: rewrite(subjectRef, standing, name), field });
 
   const [keeper] = names;
-  const values = listSaid(fact)
-    .filter(({ recordId }) => !returning.has(recordId))
+  const values = listValuesWithSources(fact)
+    .filter(({ recordId }) => !restoredIds.has(recordId))
     .map((statement) => {
       const passages = statement.evidence.length > 0 ? statement.evidence : statement.context;
       return { statement, owners: new Set(passages.length > 0 ? passages.map(ownerOf) : [keeper]) };
     });
-  const lastOf = (name: string): Said | undefined => values.find(({ owners }) => owners.has(name))?.statement;
-  const home = names.find((name) => lastOf(name)) ?? keeper;
+  const lastValueOf = (name: string): ValueWithSource | undefined =>
+    values.find(({ owners }) => owners.has(name))?.statement;
+  // One of them keeps the fact itself, and the others get facts of their own.
+  const home = names.find((name) => lastValueOf(name)) ?? keeper;
   // The version that another world has of the one subject is the keeper's.
-  const hasPlace = (name: string): boolean =>
-    name === keeper || placeOf(name).subjectRef !== placeOf(keeper).subjectRef;
+  const hasOwnField = (name: string): boolean =>
+    name === keeper || fieldFor(name).subjectRef !== fieldFor(keeper).subjectRef;
 
   return () => {
-    fileFact(fact, placeOf(home));
-    if (home !== keeper) writeField(placeOf(keeper), '');
+    moveFact(fact, fieldFor(home));
+    if (home !== keeper) writeField(fieldFor(keeper), '');
+    // Each of the others gets its last value, with the passages that speak for it …
     for (const name of names) {
-      const statement = lastOf(name);
-      if (!statement || !hasPlace(name) || (name === home && statement.recordId === null)) continue;
-      if (name !== home) archiveOther(placeOf(name), statement.assertedValue);
+      const statement = lastValueOf(name);
+      if (!statement || !hasOwnField(name) || (name === home && statement.recordId === null)) continue;
+      if (name !== home) archiveOther(fieldFor(name), statement.assertedValue);
       const passages = [...statement.evidence, ...statement.context].filter((passage) => ownerOf(passage) === name);
-      say(placeOf(name), statement, passages);
+      storeValue(fieldFor(name), statement, passages);
     }
+    // … and the fact that was kept loses these.
     recordFactChanges(UNDONE, [fact.id], () => {
       for (const passage of [...fact.evidence, ...fact.context]) {
         if (ownerOf(passage) !== home) deleteRows(EVIDENCE, { id: passage.id, fact_id: fact.id });
@@ -195,8 +212,9 @@ export function partField(place: FactField, { standing, names, ownerOf, returnin
     for (const { statement, owners } of values.filter(({ statement: { recordId } }) => recordId !== null)) {
       const owner = names.find((name) => owners.has(name)) ?? keeper;
       // A value that stands again isn't a replaced one.
-      if (statement.assertedValue === lastOf(owner)?.assertedValue) deleteRows(ARCHIVE, { id: statement.recordId });
-      else updateRows(ARCHIVE, { id: statement.recordId }, { subject_ref: placeOf(owner).subjectRef });
+      if (statement.assertedValue === lastValueOf(owner)?.assertedValue)
+        deleteRows(ARCHIVE, { id: statement.recordId });
+      else updateRows(ARCHIVE, { id: statement.recordId }, { subject_ref: fieldFor(owner).subjectRef });
     }
   };
 }

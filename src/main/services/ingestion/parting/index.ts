@@ -12,7 +12,7 @@ import {
 } from '../../../db/queries/ingestion/candidates';
 import { partField } from './fields';
 import { type Joined, listJoined, openNamesWithout, type Told } from './names';
-import { nameAgain, partLists } from './records';
+import { partLists, restoreNames } from './records';
 import { listUnsaid } from './unsaid';
 
 /**
@@ -21,7 +21,7 @@ import { listUnsaid } from './unsaid';
  */
 
 /** The replaced values that the undo gives back by itself. */
-function listReturning(undone: readonly IdentityMergeEntry[]): ReadonlySet<unknown> {
+function listRestoredIds(undone: readonly IdentityMergeEntry[]): ReadonlySet<unknown> {
   const payloads = undone.map(({ payloadJson }): Partial<MergePayload> => JSON.parse(payloadJson));
   return new Set(
     payloads.flatMap(({ rowOps = [], archivedIds = [] }) => [
@@ -31,60 +31,73 @@ function listReturning(undone: readonly IdentityMergeEntry[]): ReadonlySet<unkno
   );
 }
 
-function part(joined: Joined, undone: readonly IdentityMergeEntry[], promoted: IngestionCandidate[]): () => string[] {
+/**
+ * Plans what each of the subjects in one record gets of all that texts have told since they were merged. What stood there before comes
+ * back by the undo itself (`rollbackMerges`). So this reads before the undo, and what it answers writes after it, and then names the
+ * findings to be promoted once more.
+ */
+function planParting(
+  joined: Joined,
+  undone: readonly IdentityMergeEntry[],
+  promoted: IngestionCandidate[],
+): () => string[] {
   const { kind, names } = joined;
-  const nameIn = openNamesWithout(kind, undone);
-  const whose = (finding: IngestionCandidate | null): string | undefined =>
-    finding ? nameIn(finding).names.find((name) => names.includes(name)) : undefined;
-  const findings = new Map(promoted.filter((one) => whose(one)).map((one) => [one.id, nameIn(one)]));
-  if (findings.size === 0) return () => [];
+  const withoutMerges = openNamesWithout(kind, undone);
+  // Of the names that were one, the one that a finding tells of.
+  const nameOfOwner = (finding: IngestionCandidate | null): string | undefined =>
+    finding ? withoutMerges(finding).names.find((name) => names.includes(name)) : undefined;
+  const findingsById = new Map(promoted.filter((one) => nameOfOwner(one)).map((one) => [one.id, withoutMerges(one)]));
+  if (findingsById.size === 0) return () => [];
 
+  // What nobody can assign belongs to the record that took in the others.
   const owners = new Map<string | null, string>([[null, names[0]]]);
   function ownerOf({ candidateId }: QuotedPassage): string {
-    const owner = owners.get(candidateId) ?? whose(getCandidate(candidateId ?? '')) ?? names[0];
+    const owner = owners.get(candidateId) ?? nameOfOwner(getCandidate(candidateId ?? '')) ?? names[0];
     owners.set(candidateId, owner);
     return owner;
   }
-  const quotations = listFieldsQuoting([...findings.keys()]);
+  const quotations = listFieldsQuoting([...findingsById.keys()]);
   const writtenIds = new Set(quotations.map(({ candidateId }) => candidateId));
-  const returning = listReturning(undone);
-  const ofFields = groupBy(quotations, ({ subjectKind, subjectRef, field }) =>
+  const restoredIds = listRestoredIds(undone);
+  const quotationsByField = groupBy(quotations, ({ subjectKind, subjectRef, field }) =>
     JSON.stringify([subjectKind, subjectRef, field]),
   );
-  const partings = [...ofFields.values()].flatMap((ofField) => {
-    const [place] = ofField;
-    if (!place) return [];
-    if (isOneOf([kind, 'relationship', 'skill', 'containment'], place.subjectKind)) {
-      return partField(place, { ...joined, ownerOf, returning });
+  const partings = [...quotationsByField.values()].flatMap((fieldQuotations) => {
+    const [factField] = fieldQuotations;
+    if (!factField) return [];
+    if (isOneOf([kind, 'relationship', 'skill', 'containment'], factField.subjectKind)) {
+      return partField(factField, { ...joined, ownerOf, restoredIds });
     }
     return () =>
-      nameAgain(
-        place,
+      restoreNames(
+        factField,
         joined,
-        ofField.flatMap(({ candidateId }) => findings.get(candidateId) ?? []),
+        fieldQuotations.flatMap(({ candidateId }) => findingsById.get(candidateId) ?? []),
       );
   });
   let approved: Told[] | null = null;
-  const lists = partLists(joined, [...findings.values()], () => {
-    approved ??= listCandidatesByStatus('approved').flatMap((one) => (one.candidateType === kind ? nameIn(one) : []));
+  const lists = partLists(joined, [...findingsById.values()], () => {
+    approved ??= listCandidatesByStatus('approved').flatMap((one) =>
+      one.candidateType === kind ? withoutMerges(one) : [],
+    );
     return approved;
   });
   return () => {
     for (const partOne of [...partings, lists]) partOne();
     const mergedAt = Math.min(...undone.map(({ createdAt }) => Date.parse(`${createdAt}Z`)));
-    return listUnsaid([...findings.values()], (id) => writtenIds.has(id), mergedAt);
+    return listUnsaid([...findingsById.values()], (id) => writtenIds.has(id), mergedAt);
   };
 }
 
 /**
- * Reads what has been told since these merges. What this answers is to be called after their undo, and then names the findings
- * that have to be promoted once more.
+ * Reads what has been told since these merges. What this answers is to be called after their undo. It gives each subject its own, and
+ * names the findings that have to be promoted once more.
  */
 export function openParting(undone: readonly IdentityMergeEntry[]): () => string[] {
   const [oldest] = undone;
   const joined = listJoined(undone);
   const promoted = oldest && joined.length > 0 ? listPromotedSince(oldest.createdAt) : [];
-  const partings = promoted.length > 0 ? joined.map((one) => part(one, undone, promoted)) : [];
+  const partings = promoted.length > 0 ? joined.map((one) => planParting(one, undone, promoted)) : [];
   return () => {
     const unsaid = partings.flatMap((partOne) => partOne());
     unstampPromotions(unsaid);

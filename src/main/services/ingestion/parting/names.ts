@@ -18,6 +18,7 @@ export interface Joined {
   names: readonly [string, ...string[]];
 }
 
+/** Tells from the merges to be undone which subjects were one, and under which name. */
 export function listJoined(undone: readonly IdentityMergeEntry[]): Joined[] {
   const renames = undone.filter(({ identityClass }) => identityClass === RENAME_IDENTITY_CLASS);
   const merges = undone.filter((one) => !renames.includes(one));
@@ -42,6 +43,7 @@ type Merge = Pick<IdentityMergeEntry, 'losingRef' | 'canonicalRef' | 'createdAt'
 const isSame = (a: Merge, b: Merge): boolean =>
   a.losingRef === b.losingRef && a.canonicalRef === b.canonicalRef && a.createdAt === b.createdAt;
 
+/** Gives a function that reads a finding as if some merges had never been. */
 export function openNamesWithout(kind: MergeSubjectKind, undone: readonly Merge[]) {
   const merges = listMergeCanonicals(kind).filter((merge) => !undone.some((one) => isSame(one, merge)));
   const survivors = survivingNames(merges);

@@ -14,8 +14,11 @@ import { rowOf, updateRows } from '../../../db/queries/identity/tableRows';
 import { restateFact } from '../../identity/identityMerge/restatedFacts';
 import type { Joined, Told } from './names';
 
-/** Where a record, such as a scene, names one of those who were one, it names whom its findings mean. */
-export function nameAgain(
+/**
+ * After an undo, a scene may still name Beth where its findings mean Ruth, who was one with her. This puts the right names into such a
+ * record.
+ */
+export function restoreNames(
   { subjectKind, subjectRef: name }: FactField,
   { kind, names }: Joined,
   findings: Told[],
@@ -39,8 +42,8 @@ export function nameAgain(
 }
 
 /**
- * Lists have no facts: each of those who were one gets back the entries that were told of it. `listAll` has all findings.
- * To be called before the undo, and what this answers after it.
+ * Gives each of those who were one the entries back that were told of it in a list, such as its aliases. Lists have no facts, so the
+ * findings tell. `listAll` has all of them. To be called before the undo, and what this answers after it.
  */
 export function partLists({ kind, standing, names }: Joined, findings: Told[], listAll: () => Told[]): () => void {
   const table = PROFILE_TABLE[kind];

@@ -30,7 +30,7 @@ import { currentName, latestName } from '../names/currentNames';
 import { namesBefore, openDraftNames } from '../names/earlierNames';
 import { openParting } from '.';
 import type { Joined } from './names';
-import { nameAgain } from './records';
+import { restoreNames } from './records';
 
 /** Who a name of a draft means, once the author has undone the rename that said so. */
 
@@ -44,7 +44,7 @@ function listUnborne(name: string, documentId: string): string[] {
 const listTextsNaming = (kind: MergeSubjectKind, name: string): Set<string> =>
   new Set(listDecided(kind, name).flatMap(({ documentId }) => documentId ?? []));
 
-/** Tells of some words whether they name whoever has this name in a text, also by the part of it that is new there. */
+/** Gives a test of whether some words name whoever has this name in a text, also by the part of it that is new there. */
 function namingTest(name: string, documentId: string): (words: string) => boolean {
   const sought = branchesOf(listUnborne(name, documentId));
   return (words) => finishAtOnce(findNames(words, sought)).size > 0;
@@ -58,8 +58,8 @@ const listApprovedNaming = (isNamedIn: (words: string) => boolean, documentId: s
   );
 
 /**
- * What no fact quotes was settled by the name alone, in the texts that have it, and so was who that is. Where several drafts
- * tell the same, the last one asks, and a passage that the book has no longer asks nothing.
+ * Where a rename is undone, who bore the name is a question again, and so is what she approved by that name alone, without a fact that
+ * quotes it. Where several drafts tell the same, the last one asks, and a passage that the book has no longer asks nothing.
  */
 function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
   // Where an earlier rename or merge still says who bore the name, nothing is a question.
@@ -85,8 +85,8 @@ function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
 }
 
 /**
- * What a draft tells under a new name is written of somebody else while a rename says so, and stays there after its undo. Once
- * she has approved that this is somebody new, it is written of them, and what was told of the same later after that.
+ * As long as a draft's "Ruth" passes for a renamed Beth, what it tells of her is written of Beth. Once the author has approved Ruth as
+ * somebody new, the records name Ruth there, and what was told of her later is promoted once more.
  */
 export async function tellOfNewcomers(): Promise<void> {
   for (const [documentId, approved] of groupBy(listApprovedUnpromotedCandidates(), (one) => one.documentId)) {
@@ -103,11 +103,12 @@ export async function tellOfNewcomers(): Promise<void> {
   }
 }
 
+/** Has the records name whom these findings mean, and has later findings about the same subjects promoted once more. */
 function tellAgain(findings: readonly IngestionCandidate[], joined: Joined): void {
   const findingsById = new Map(findings.filter(({ promotedAt }) => promotedAt).map((one) => [one.id, one]));
   for (const place of listFieldsQuoting([...findingsById.keys()])) {
     const finding = findingsById.get(place.candidateId);
-    if (finding) nameAgain(place, joined, [{ finding, names: [] }]);
+    if (finding) restoreNames(place, joined, [{ finding, names: [] }]);
   }
   const laterFindings = [...findingsById.values()].flatMap(({ candidateType, title, promotedAt: since }) =>
     listDecided(candidateType, title).filter(({ promotedAt }) => promotedAt && since && promotedAt >= since),
@@ -116,8 +117,9 @@ function tellAgain(findings: readonly IngestionCandidate[], joined: Joined): voi
 }
 
 /**
- * Where a rename is undone, nobody bears the name that had settled what a draft tells of them, and who that is becomes a
- * question again. `settleWaiting` has to follow, and the promotion of what found no room in the bible during a merge.
+ * Undoes merges and renames, and gives each subject what was told of it meanwhile. Where a draft goes on with a name that nobody bears
+ * any longer, who that is becomes a question again. `settleWaiting` has to follow, and the promotion of what found no room in the bible
+ * during a merge (`unsaid`).
  */
 export async function undoIdentityRun(
   runId: string,
@@ -129,9 +131,9 @@ export async function undoIdentityRun(
     for (const text of listTextsNaming(subjectKind, canonicalRef)) await finishInSlices(namesBefore(text));
   }
   return notedWrite('undo', () => {
-    const part = openParting(merges);
+    const finishParting = openParting(merges);
     const result = rollbackMerges(runId, losingRef);
-    const unsaid = part();
+    const unsaid = finishParting();
     for (const { subjectKind, canonicalRef } of merges) reopenUnnamed(subjectKind, canonicalRef);
     return { ...result, unsaid };
   });

@@ -19,7 +19,7 @@ const REF_FIELDS: Partial<Record<CandidateType, string[]>> = {
   ...EDGE_KEYS,
 };
 
-/** Tells whether a value was written to a subject at any time, or was known of a title before the merge. */
+/** Gives a test of whether a value was written to a subject at any time, or was known of a title before the merge. */
 function openKnownValues(mergedAt: number) {
   const tests = new Map<string, ReturnType<typeof valuesIn>>();
   function isAmong(key: string, list: () => unknown[], value: string): boolean {
@@ -40,8 +40,8 @@ function openKnownValues(mergedAt: number) {
 }
 
 /**
- * Where one reading told of several who were one, only one of their values had room, and a tie between them had none. Answers
- * the findings to be promoted once more: these, and what was written of the same subject after them.
+ * The findings that have to be promoted once more after an undo. While two subjects were one, only one of their values had room, and a
+ * tie between them had none. What was written of the same subject later follows, so that it has the last word again.
  */
 export function listUnsaid(findings: readonly Told[], isWritten: (id: string) => boolean, mergedAt: number): string[] {
   const revisedTexts = listRevisedTexts();

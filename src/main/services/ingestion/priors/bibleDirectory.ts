@@ -27,7 +27,7 @@ const namesAmong = (values: unknown[]): string[] => values.map((value) => asText
 
 const fieldKey = (...parts: string[]): string => parts.join('\0');
 
-/** The subjects with the most passages behind them first. */
+/** The names in the bible and the fields that each lacks. Of too many, those with the most passages behind them. */
 export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<BiblePrior> {
   const subjects: { kind: (typeof PRIOR_DOMAINS)[number]; title: string; place: number; weight: number }[] = [];
   await forEachInSlices(PRIOR_DOMAINS, (kind) => {

@@ -42,6 +42,7 @@ export interface ScannedLexicon extends LexiconPrior {
 
 export const hasLexiconSteer = ({ held, targets }: LexiconPrior): boolean => held.length > 0 || targets.length > 0;
 
+/** Marked or quoted words, without the marks behind them; null where they can't be a term. */
 function normalizeSpan(raw: string): string | null {
   const span = raw
     .trim()
@@ -67,7 +68,9 @@ function tallySpans(text: string, spans: Map<string, Target>): void {
   tally(QUOTE_PATTERN, 'quotes');
 }
 
-/** Also inside other words; an occurrence that overlaps the span's last one is none. */
+/**
+ * Counts in all texts how often each of these words stands there, also inside others. An occurrence that overlaps the last one is none.
+ */
 async function countOccurrences(targets: readonly Target[]): Promise<void> {
   if (targets.length === 0) return;
   const search = createMultiSearch(targets.map(({ span }) => span.toLowerCase()));
@@ -87,6 +90,10 @@ const mostMarkedFirst = (a: Target, b: Target): number =>
 
 const namesOf = (kind: ListedKind): string[] => readOrNone(() => listSubjectNames(kind));
 
+/**
+ * Lists the terms of the bible, and the words in the texts that are marked or often quoted and that no record explains. Only with
+ * `inOrder` is it counted how often they occur, which takes long.
+ */
 export async function buildLexiconPrior({
   cap = DEFAULT_TERM_CAP,
   markupFloor = DEFAULT_MARKUP_FLOOR,

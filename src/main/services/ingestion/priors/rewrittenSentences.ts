@@ -9,7 +9,7 @@ import { findPassages } from '../earlierFindings/samePassages';
 
 const sentencesIn = (text = ''): string[] => text.split(SENTENCE_END).flatMap((one) => one.trim() || []);
 
-/** Only their words count, without typography. */
+/** The sentences of a text, each by its words alone, without typography. */
 function* wordsIn(documentId: string): Steps<ReadonlySet<string>> {
   const words = new Set<string>();
   for (const sentence of sentencesIn(getDocument(documentId)?.content)) {
@@ -41,6 +41,7 @@ export function* findRewritten(documentId: string, otherDrafts: readonly string[
     const sentencesThen = yield* wordsIn(draft);
     const [listOld, listNew] = [listOnlyIn(sentencesThen, sentencesNow), listOnlyIn(sentencesNow, sentencesThen)];
     const draftPassages = listChunksByDocument(draft);
+    // In which passage of this text those of the draft stand now.
     const homes = yield* findPassages(documentId, draft);
     const byHome = groupBy(draftPassages, ({ id }) => homes.get(id));
     // A chapter may be cut elsewhere now, and two passages come of one.

@@ -29,6 +29,7 @@ export type Adapter = (
   candidate: IngestionCandidate,
 ) => PromotedSubject | PromotionDecline | undefined;
 
+/** What an adapter answers when it has written nothing, and why. */
 export const decline = (
   subjectKind: CataloguedKind,
   label: string,

@@ -31,7 +31,10 @@ type Passage = QuotedPassage & Partial<Pick<FactEvidence, 'isRepeat'>>;
 
 const passagesOf = ({ evidence, context }: Record<'evidence' | 'context', Passage[]>) => [...evidence, ...context];
 
-/** What spoke for a value until another text said otherwise, but for passages that have been read otherwise since. */
+/**
+ * When a value comes back that another had replaced, its old passages speak for it again: this gets them from the archive. Passages in
+ * which another value was read since don't count.
+ */
 function archivedSupport({ assertedValue, origin: planOrigin }: FactPlan, fact: BibleFact) {
   const archived = planOrigin === 'authored' ? [] : listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
   const at = archived.findIndex(({ origin, supersededValue }) => origin && !gaveWay(assertedValue, supersededValue));
@@ -57,7 +60,7 @@ export function withEarlierPassages(
   const support = isSame ? { ...factBefore, passages: passagesOf(factBefore) } : archivedSupport(plan, factBefore);
   if (!support) return plan;
 
-  // What she has said of a claim that was not in the text holds no longer, once the value is quoted anew.
+  // A quotation that isn't in the text, and that she has settled in review, goes now that the value is quoted anew.
   const isSettled = ({ documentId, locator, quote }: Passage): boolean =>
     isPendingCitation(locator) &&
     isClaimSettled(makeClaimKey(documentId, factBefore.subjectKind, factBefore.subjectRef, factBefore.field, quote));
@@ -75,14 +78,14 @@ export function withEarlierPassages(
 
   const isRepeat = passages.some((passage) => passage.documentId !== documentId && !passage.isRepeat);
   const evidence = [...passages, ...plan.evidence.map((row) => ({ ...row, isRepeat }))];
-  // Of what revealed it, only the pointers to what a tool was reading may be left.
+  // Of the passages that state a value, only pointers to what a tool was reading may be left.
   const isRevealed = support.origin === 'revealed' && passages.some(({ locator }) => supportsFactPersistence(locator));
   const { origin } = isRevealed ? support : plan;
   const ofOrigin = [support, plan].filter((each) => each.origin === origin);
   const confidences = ofOrigin.map(({ confidence }) => confidence);
-  // Each book has its own reasons to infer the same, and those of the last one are enough.
-  const goesOn = support.passages.at(-1)?.documentId === documentId;
-  const reasons = (goesOn ? [support, plan] : ofOrigin.slice(-1)).flatMap((each) =>
+  // Each book has its own reasons to conclude the same, and those of the last one are enough.
+  const isSameText = support.passages.at(-1)?.documentId === documentId;
+  const reasons = (isSameText ? [support, plan] : ofOrigin.slice(-1)).flatMap((each) =>
     each.reasoning.split(REASON_SEPARATOR),
   );
   return {

@@ -42,7 +42,10 @@ interface EntityWriter {
   update(graph: GraphClient, name: string, fields: Payload, actor: 'tool'): void;
 }
 
-/** A new draft has its approval renewed, and that brings nobody back whom she has deleted before it was promoted. */
+/**
+ * Whether she has deleted this subject, and the candidate says nothing of it that wasn't promoted before. A new draft has its approval
+ * renewed without her, and that mustn't bring anybody back.
+ */
 function isOnlyRenewed(candidate: IngestionCandidate, kind: CataloguedKind): boolean {
   const { candidateType, title, payload } = candidate;
   const world = worldOf(candidate);
@@ -54,6 +57,7 @@ function isOnlyRenewed(candidate: IngestionCandidate, kind: CataloguedKind): boo
   );
 }
 
+/** Writes what a candidate says into the record of that name, or into a new one. */
 function createOrEnrich(
   { kind, create, update }: EntityWriter,
   graph: GraphClient,
@@ -77,7 +81,10 @@ function createOrEnrich(
   return subject;
 }
 
-/** Whoever owns a harp in another world owns none in this one, so what only that world has names its own people. */
+/**
+ * The fields of a candidate. Where the record is another world's alone, they name that world's versions of people: whoever owns a harp
+ * there owns none in her books.
+ */
 function amongItsPeople(candidate: IngestionCandidate, kind: CataloguedKind, name: string): Payload {
   const isApart = worldOf(candidate) !== null && (!storedRowOf(kind, name) || mayWriteOver(candidate, kind, name));
   if (!isApart) return candidate.payload;
@@ -104,8 +111,8 @@ export const prop = entity({ kind: 'prop', create: createPropRows, update: updat
 const promoteSecret = entity({ kind: 'secret', create: createSecretRows, update: updateSecretRows });
 
 /**
- * Passages tell from whom a secret is kept until it comes out: whoever has learnt of it by now isn't among them any longer,
- * unless it is she who has typed their name there. Another hand changes nothing for those from whom it is kept already.
+ * Whoever has learnt of a secret by now isn't among those any longer from whom it is kept, though early passages say so, unless the
+ * author has typed their name there. Somebody else's text tells it to nobody from whom the record keeps it.
  */
 export const secret: Adapter = (graph, candidate) => {
   const name = requireCandidateName(candidate);
@@ -145,6 +152,7 @@ export const lexicon = entity(
 
 const CHARACTERS: EntityWriter = { kind: 'character', create: createCharacterRows, update: updateCharacterRows };
 
+/** A character, or another world's version of one. Then `routed` tells the author where the finding went. */
 export const character: Adapter = (graph, candidate) => {
   const route = routeOf(candidate, requireCandidateName(candidate));
   if (route.kind === 'decline') return decline('character', route.ref, 'variant-collision', route.reason);
@@ -165,7 +173,7 @@ function resolveScenePlacement({ documentId, sourceChunkId }: IngestionCandidate
   return { chapterId, documentId, charStart: chunk?.charStart ?? null, charEnd: chunk?.charEnd ?? null };
 }
 
-/** Whether a scene keeps its place, though this text tells it as well. */
+/** Whether a scene keeps its place in the book, though this text tells it as well. */
 function staysInPlace(scene: ScenePlacement, candidate: IngestionCandidate, placement: ScenePlacement): boolean {
   if (placement.charStart === null) return true;
   if (scene.chapterId === null) return false;
@@ -176,6 +184,7 @@ function staysInPlace(scene: ScenePlacement, candidate: IngestionCandidate, plac
   return !isAuthorsOwn(candidate) && isInBook(chapter?.number ?? 0) && chapter?.documentId !== placement.documentId;
 }
 
+/** A scene, with its place in the text and the chapter there. Another draft that tells it may move it. */
 export const scene: Adapter = (graph, candidate) => {
   const placement = resolveScenePlacement(candidate);
   const name = sceneNameInBible(requireCandidateName(candidate), candidate);

@@ -37,6 +37,7 @@ const skipReasonFor = (kind: CataloguedKind, field: string): SkippedFact['reason
     ? 'not-provenanceable'
     : 'not-on-row';
 
+/** Sums up what several findings say of one field: whether the text states the value or a model has concluded it, how surely, and why. */
 function judge(
   entries: FieldProvenanceEntry[],
   evidence: ResolvedEvidence[],
@@ -64,7 +65,10 @@ const HERS: Omit<FactPlan, 'field' | 'assertedValue'> = {
   evidence: [],
 };
 
-/** Writes nothing. Adds to `skipped` what gets no fact, and to `unplacedQuotes` those for a person to place. */
+/**
+ * Plans a fact for each field that a candidate tells of: its value, and what speaks for it. Writes nothing. `skipped` gets what can have
+ * no fact, and `unplacedQuotes` the quotations for a person to place.
+ */
 export function planFacts(
   candidate: IngestionCandidate,
   subjectKind: CataloguedKind,
@@ -98,6 +102,7 @@ export function planFacts(
   return plans;
 }
 
+/** Has a person look for a quotation that isn't in the text as the model gave it. */
 function queueForReview({ subjectKind, subjectRef }: PromotedSubject, request: ReviewRequest, fact?: BibleFact): void {
   const { field, quote: claim, documentId, chunkId, candidateId, charStart, charEnd } = request;
   enqueueCitationReview({
@@ -122,7 +127,10 @@ function standByHerWord({ id, inCanon }: BibleFact, isCanon: boolean): void {
   else if (!inCanon) setFactsCanonicalByIds([id], true, 'human');
 }
 
-/** The ruling on canon that a fact has was on the value before. On this one her last ruling holds, or else her approval. */
+/**
+ * A fact that gets another value still has her ruling on the old one. This puts in its place what she last ruled on the new value, or
+ * else her approval.
+ */
 function takeOverCanonRuling({ id, assertedValue }: BibleFact): void {
   const { set, cleared } = FLAG_ACTS.in_canon;
   const lastRuling = listFactHistoryById(id).findLast(
@@ -137,7 +145,7 @@ function rulingOn({ ratified, canonSetAt, inCanon }: BibleFact): ReplacedValue['
   return canonSetAt && !inCanon ? 'taken out of canon' : null;
 }
 
-/** Whether a fact that gives way is archived by itself. What this promotion has replaced in the record was archived with that. */
+/** Whether the fact of a replaced value is archived by itself. What this promotion has replaced in the record was archived with that. */
 function isLeftToArchive(fact: BibleFact, valueBefore: string, isInRecord: boolean): boolean {
   const wasInRecord = fact.assertedValue === valueBefore;
   // The ghostwriter may have replaced it there before.
@@ -200,6 +208,7 @@ export function recordFacts(
     if (origin === 'authored') standByHerWord(fact, inCanon);
     else if (inCanon && fact.canonSetAt && gaveWay(fact.assertedValue, factBefore?.assertedValue))
       takeOverCanonRuling(fact);
+    // She is told when a value takes the place of one that she had ruled on.
     const isApproved = isReplaced && wasUnseen(factBefore, candidate);
     const ruling = factBefore && (rulingOn(factBefore) ?? (isApproved ? 'approved' : null));
     if (ruling && inCanon && !fact.ratified) {

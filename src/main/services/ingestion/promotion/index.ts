@@ -77,6 +77,7 @@ const UNPROMOTABLE_REASONS = new Map([
 const unpromotableReason = (type: string): string =>
   UNPROMOTABLE_REASONS.get(type) ?? 'no promotion adapter is registered for this type';
 
+/** Counts by type what the next promotion can write, and what it can't and why. */
 export function promotePreflight(): PromotePreflight {
   const preflight: PromotePreflight = { batchSize: 0, promotable: 0, unpromotable: {}, reasons: {} };
   for (const [type, count] of countApprovedUnpromotedByType()) {
@@ -120,6 +121,9 @@ function countOne(counts: Record<string, number>, type: string): void {
   counts[type] = (counts[type] ?? 0) + 1;
 }
 
+/**
+ * Writes one candidate: its record, the facts with their quotations, and the stamp that it is promoted. What is declined gets no stamp.
+ */
 function promoteRows(graph: GraphClient, adapter: Adapter, candidate: IngestionCandidate) {
   const subject = adapter(graph, candidate);
   if (subject && 'declined' in subject) return subject;
@@ -129,8 +133,8 @@ function promoteRows(graph: GraphClient, adapter: Adapter, candidate: IngestionC
   return { subject, facts, skipped };
 }
 
-/** Whoever listens can fail without any effect on the promotion. */
-function tell<Args extends unknown[]>(listener: ((...args: Args) => void) | undefined, ...args: Args): void {
+/** Calls a listener, whose failure has no effect on the promotion. */
+function notify<Args extends unknown[]>(listener: ((...args: Args) => void) | undefined, ...args: Args): void {
   try {
     listener?.(...args);
   } catch {
@@ -142,6 +146,7 @@ interface Promotion {
   graph: GraphClient;
   underCurrentNames: ReturnType<typeof currentNamesReader>;
   summary: PromotionSummary;
+  /** Runs the writes of one candidate as one act, with or without the graph. */
   act: typeof runAct | typeof runUnmirroredAct;
   onPromoted?: ReportPromoted;
 }
@@ -149,11 +154,13 @@ interface Promotion {
 /** The graph takes longer over one candidate than the rows do. From here on, filling it anew at the end is faster. */
 const REBUILD_GRAPH_FROM = 1_000;
 
+/** Writes one approved candidate into the bible, and adds to the summary what became of it. */
 async function promoteOne(
   id: string,
   { graph, underCurrentNames, summary, act, onPromoted }: Promotion,
 ): Promise<void> {
   const rowBefore = getCandidate(id);
+  // To find thousands of quotations takes long. They are found here in slices, and kept for the act.
   if (rowBefore) await forEachInSlices(rowBefore.fieldProvenance, (entry) => evidenceOf(rowBefore, entry));
   // The review page stays open, and the author may have changed her mind: nothing waits between this look and the act.
   const row = getCandidate(id);
@@ -193,10 +200,13 @@ async function promoteOne(
   summary.proposed.push(...(subject.proposed ?? []));
   summary.unlisted.push(...listUnlisted(candidate, subject));
   if (subject.routed) summary.routed.push(subject.routed);
-  tell(onPromoted, id, subject.subjectKind, subject.subjectRef);
+  notify(onPromoted, id, subject.subjectKind, subject.subjectRef);
 }
 
-/** A candidate that fails or is held back stays approved, and the next promotion tries it again. */
+/**
+ * Writes all approved candidates into the bible, or those in `only`. One that fails or is held back stays approved, and the next
+ * promotion tries it again.
+ */
 export async function runPromotion(
   graph: GraphClient,
   onProgress?: (done: number, total: number, candidateType: string) => void,
@@ -211,7 +221,7 @@ export async function runPromotion(
   const act = rebuildsGraph ? runUnmirroredAct : runAct;
   const underCurrentNames = currentNamesReader(await readNamesInBible(batch.map(({ documentId }) => documentId)));
   for (const [index, { id, candidateType }] of batch.entries()) {
-    tell(onProgress, index + 1, batch.length, candidateType);
+    notify(onProgress, index + 1, batch.length, candidateType);
     try {
       await promoteOne(id, { graph, underCurrentNames, summary, act, onPromoted });
     } catch (failure) {

@@ -44,14 +44,16 @@ export function mayWriteOver(source: Source, kind: CataloguedKind, ref: string):
   return LED_TO_ITS_OWN.includes(kind) || isOnlyOf(world, kind, ref);
 }
 
+/** The record to which a finding about a character goes: the one of that name, another world's version of it, or none. */
 export type CharacterRoute =
   | { kind: 'canon'; ref: string; why: 'canon-source' | 'proposal' | 'no-base' | 'composes-onto-itself' }
   | { kind: 'variant'; ref: string; base: string; label: string; exists: boolean }
   | { kind: 'decline'; ref: string; reason: string };
 
 /**
- * Whoever has the label of this very draft keeps it, and whom she has renamed or merged is who they are today. Where it is her
- * own character that she has renamed, the version still has the old name.
+ * What another world's version of a character is called, as in "Mara (The Salt Road)". An older version keeps the label that it was
+ * given, and whom she has renamed or merged is who they are today. But where she has renamed her own Mara, the version still has the old
+ * name.
  */
 function variantFor(name: string, documentId: string | null): { label: string; key: string } {
   const world = worldLabelOf(documentId);
@@ -63,7 +65,10 @@ function variantFor(name: string, documentId: string | null): { label: string; k
   return { label, key: listVariantLinksFor(name).find(hasOldName) ?? latestName('character', key) };
 }
 
-/** What another world's text says of a character goes onto one variant for that text, and never onto the character. */
+/**
+ * Decides to which record a finding about a character goes. What another world's text says goes onto one variant for that text, and never
+ * onto her own character.
+ */
 export function decideCharacterRoute(name: string, documentId: string | null, disposition: string): CharacterRoute {
   if (disposition !== 'variant') {
     return { kind: 'canon', ref: name, why: disposition === 'proposal' ? 'proposal' : 'canon-source' };
@@ -71,8 +76,8 @@ export function decideCharacterRoute(name: string, documentId: string | null, di
   const { label, key } = variantFor(name, documentId);
   if (key === name) return { kind: 'canon', ref: name, why: 'composes-onto-itself' };
   const exists = characterRefExists(key);
-  // Also where she has deleted her own: it isn't for another world to bring them back. Whom that world alone has told of is its
-  // own, though she has made another heroine of the name since.
+  // The variant is taken also where she has deleted her own character: it isn't for another world to bring them back. It counts as that
+  // world's if nobody else has told of it, though she has made another heroine of the name since.
   if (exists && (isOnlyOf(label, 'character', key) || listEntityVariants('character', key).includes(name))) {
     return { kind: 'variant', ref: key, base: name, label, exists };
   }
@@ -90,7 +95,10 @@ export function decideCharacterRoute(name: string, documentId: string | null, di
 export const routeOf = (candidate: Source, name: string): CharacterRoute =>
   decideCharacterRoute(name, candidate.documentId, resolveIngestDisposition(candidate));
 
-/** For whoever writes something about the variant: a finding that is refused leaves none behind. */
+/**
+ * Creates the variant that a route leads to, unless it exists. Only for whoever writes something about it: a finding that is refused
+ * leaves none behind.
+ */
 export function makeVariant(graph: GraphClient, route: CharacterRoute): void {
   if (route.kind !== 'variant' || route.exists) return;
   createCharacterVariantRows(graph, route.base, route.label, { copyFields: false }, 'tool');

@@ -16,7 +16,10 @@ const LISTED: Record<string, Record<string, (word: string) => boolean>> = {
   location: { locationType: (word) => isOneOf(LOCATION_TYPES, word) },
 };
 
-/** What a candidate says of them in other words, until she has chosen one: the record shows nothing of it. */
+/**
+ * What a candidate says of such a field in other words, as a gender that isn't in the list. The record shows nothing of it until she has
+ * chosen one.
+ */
 export function listUnlisted(
   { payload }: IngestionCandidate,
   { subjectKind, subjectRef }: PromotedSubject,

@@ -23,7 +23,7 @@ import { CREATED, isUnruled, worldOf } from '../otherWorlds';
 
 type Approved = Pick<IngestionCandidate, 'id' | 'candidateType' | 'title' | 'runId' | 'documentId'>;
 
-/** What waits together is promoted in this order, so that another world's people find hers. */
+/** Parts candidates by whose world they tell of. Hers are promoted first, so that another world's people find them. */
 export function partByWorld<One extends Approved>(batch: readonly One[]): { here: One[]; elsewhere: One[] } {
   const worlds = new Map<string, string | null>();
   const parts: { here: One[]; elsewhere: One[] } = { here: [], elsewhere: [] };
@@ -36,8 +36,8 @@ export function partByWorld<One extends Approved>(batch: readonly One[]): { here
 }
 
 /**
- * The world that a character is of, unless another text has told of them, or she has ruled on them or written of them. It tells
- * of them by the names that they had then.
+ * The other world that a character is of, by any name that they had; null where a text of this world has told of them, or where she has
+ * ruled on them or written of them.
  */
 function worldBehind(name: string, formerNames: readonly string[]): string | null {
   if (!isUnruled('character', name)) return null;
@@ -47,7 +47,10 @@ function worldBehind(name: string, formerNames: readonly string[]): string | nul
   return world && listSettledFields('character', name).length === 0 ? world : null;
 }
 
-/** Whoever is only named, as an end of a tie or in a scene, still needs a record of the plain name for it. */
+/**
+ * Makes a character what they would be had her own book been read first: that world's version, as in "Mara (The Salt Road)". Where her
+ * text only names Mara, in a tie or a scene, it still needs a record of the plain name.
+ */
 function becomeVariant(name: string, world: string, isOnlyNamed: boolean): boolean {
   const [variant, row] = [composeVariantKey(name, world), getProfileRow('character', name)];
   if (!row || getProfileRow('character', variant)) return false;
@@ -64,7 +67,7 @@ function becomeVariant(name: string, world: string, isOnlyNamed: boolean): boole
   return true;
 }
 
-/** Whom a finding of hers names among its fields. */
+/** Whom a finding of hers names in its fields, of those that are asked for. */
 function listNamed({ id }: Approved, isAskedFor: (name: string) => boolean): string[] {
   const finding = getCandidate(id);
   const names: string[] = [];
@@ -77,7 +80,10 @@ function listNamed({ id }: Approved, isAskedFor: (name: string) => boolean): str
   return names.length > 0 && dispositionIsCanon(resolveIngestDisposition(finding)) ? names : [];
 }
 
-/** Makes room for the characters of whom these tell. Answers whether anybody moved, and the graph has to be filled anew. */
+/**
+ * Frees the plain names that these candidates of hers need and another world's characters have. Answers whether anybody was renamed, and
+ * the graph has to be filled anew.
+ */
 export function freeNamesFor(candidates: readonly Approved[]): boolean {
   const pairsByName = groupBy([...survivingNames(listMergeCanonicals('character'))], ([, now]) => now);
   const formerNames = (name: string): string[] => (pairsByName.get(name) ?? []).map(([old]) => old);

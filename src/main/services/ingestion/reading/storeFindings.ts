@@ -33,7 +33,7 @@ interface Findings {
   runId?: string;
 }
 
-/** What the answers come to, and what the author has ruled on of it already. */
+/** Merges what was found in the passages, and parts it by what the author has ruled on already. */
 function* judgeFindings({ documentId, extractions, runId }: Findings) {
   const sourcedItems = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
   const source = { documentId, runId: runId ?? null };
@@ -96,7 +96,10 @@ interface Storing {
   finish(): void;
 }
 
-/** The answer puts the new findings in the place of those that wait. It says how many these were, and what is to be promoted again. */
+/**
+ * Prepares the new candidates. The function that it answers puts them in the place of those that wait. That says how many these were, and
+ * what is to be promoted again.
+ */
 function* readyExchange(
   { parts }: Judged,
   { documentId, runId }: Findings,
@@ -124,7 +127,10 @@ function* readyExchange(
   };
 }
 
-/** What the author has typed into an earlier finding goes over into the new one, and what was held back is judged anew. */
+/**
+ * Stores what was found in a text as candidates for the author. What she has typed into an earlier finding goes over into the new one,
+ * and what was held back is judged anew.
+ */
 export async function storeFindings(findings: Findings, { findReplaced, finish }: Storing) {
   const { documentId, runId } = findings;
   let wasHeld = false;
@@ -141,6 +147,7 @@ export async function storeFindings(findings: Findings, { findReplaced, finish }
         wasHeld = reopenHeld(documentId);
         takeOverWaiting(documentId);
         const putCorrectionsBack = holdCorrections(documentId);
+        // What was written just now may be what the plan was made from.
         const exchangeNow = isAsPlanned() ? exchange : finishAtOnce(readyExchange(judgement, findings, findReplaced));
         const exchangeCounts = exchangeNow();
         const replacedIds = judgement.parts.flatMap(({ ruling }) => ruling?.replaces ?? []);

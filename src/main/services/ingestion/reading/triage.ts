@@ -33,7 +33,7 @@ function storeHeuristics(entries: Fresh, key: string): void {
 }
 
 /**
- * The heuristics weren't sure enough to set these aside, and nobody else has judged them: a model that answers nonsense
+ * Labels as worth reading what the heuristics weren't sure enough to set aside, and nobody else has judged: a model that answers nonsense
  * must not cost her half the book.
  */
 function storeAsWorthReading(entries: Fresh, key: string): void {
@@ -44,7 +44,9 @@ function storeAsWorthReading(entries: Fresh, key: string): void {
   storeHeuristics(labelledEntries, key);
 }
 
-/** False when a label breaks a rule of its table: a bad one doesn't cost the others of a paid batch. */
+/**
+ * Stores the label that a model has given. False when it breaks a rule of its table: a bad one doesn't cost the others of a paid batch.
+ */
 export function storeVerdict(
   { id, type, worth, bookRelevance }: TriageVerdict,
   confidence: number,
@@ -62,6 +64,7 @@ export function storeVerdict(
   }
 }
 
+/** Has a model label passages. Those that get no label from it count as worth reading. */
 async function askClassifier(documentId: string, escalations: Fresh, options: TriageOptions): Promise<void> {
   const { classifier, book, signal, onProgress, onModel, onUsage } = options;
   const key = bookKey(book);
@@ -96,6 +99,7 @@ async function askClassifier(documentId: string, escalations: Fresh, options: Tr
   );
 }
 
+/** Labels the passages of a text, and counts what they are. A label that a model has given is kept. */
 export async function runTriage(documentId: string, options: TriageOptions): Promise<TriageSummary> {
   const { reused, reusedLegacy, fresh } = await planTriage(listChunksByDocument(documentId), options);
   storeHeuristics(

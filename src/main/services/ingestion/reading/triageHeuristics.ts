@@ -30,6 +30,7 @@ const WORTH_BY_TYPE: Record<TriageType, TriageWorth> = {
 interface TriageSignals {
   terminalPunctFrac: number;
   firstPersonFrac: number;
+  /** Of lines that begin somebody's turn in a chat or an interview. */
   turnFrac: number;
   bulletSymbolFrac: number;
   /** Of letters in any script. */
@@ -53,6 +54,7 @@ const shareOf = <T>(elements: readonly T[], holds: (each: T) => boolean): number
   elements.filter(holds).length / (elements.length || 1);
 const lengthOfRuns = (text: string, run: RegExp): number => text.length - text.replace(run, '').length;
 
+/** Measures by what prose, notes, a chat and chaff differ. */
 function computeSignals(text: string): TriageSignals {
   const lines = text.split('\n').filter((line) => line.trim() !== '');
   const words: string[] = text.toLowerCase().match(/[a-z']+/g) ?? [];
@@ -68,6 +70,7 @@ function computeSignals(text: string): TriageSignals {
   };
 }
 
+/** The kind of text that the signals speak for, and how surely, from 0 to 1. */
 function judge(text: string, isMarkedTranscript: boolean, signals: TriageSignals): [TriageType, confidence: number] {
   const { turnFrac, alphaRatio, bulletSymbolFrac, terminalPunctFrac, firstPersonFrac } = signals;
   if (turnFrac > TURN_FRACTION_TRANSCRIPT || isMarkedTranscript) {
@@ -87,6 +90,7 @@ function judge(text: string, isMarkedTranscript: boolean, signals: TriageSignals
   return ['book_prose', terminalPunctFrac >= TERMINAL_PUNCT_PROSE ? terminalPunctFrac : 0.3];
 }
 
+/** Labels a passage without a model. */
 export function classifyChunkHeuristics({ text, segmentKind }: { text: string; segmentKind: string }): HeuristicTriage {
   const signals = computeSignals(text);
   const [type, confidence] = judge(text, segmentKind === 'transcript', signals);

@@ -10,7 +10,10 @@ import { type RescanRunInput, runCitationRescan } from '../citationRescanRun';
 
 /** The re-scan as the author starts it: with the model that reads their notes, as a task that they can watch. */
 
-/** Only labels a button, so it asks nobody anything. It picks its claims as the run does, or the two could disagree. */
+/**
+ * How many claims a re-scan would ask about. It only labels a button, so it asks nobody anything. It picks its claims as the run does, or
+ * the two could disagree.
+ */
 export function previewCitationRescan(): RescanPreview {
   const { provider } = resolveIngestProviderDetailed();
   let model: string;
@@ -23,15 +26,16 @@ export function previewCitationRescan(): RescanPreview {
   return { provider, model, eligible, alreadyScanned: collectRescanRequests().length - eligible };
 }
 
-type Asked = Pick<RescanRunInput, 'asks' | 'book'>;
+type RescanInput = Pick<RescanRunInput, 'asks' | 'book'>;
 
-export async function runCitationRescanTask(input: Asked): Promise<RescanOutcome> {
+export async function runCitationRescanTask(input: RescanInput): Promise<RescanOutcome> {
   const rescan = oneAtATime(`rescan\0${currentDatabasePath()}`, () => rescanAsTask(input));
   if (!rescan) throw new Error('The passages are being read again already. Wait for that to end.');
   return rescan;
 }
 
-async function rescanAsTask({ asks, book }: Asked): Promise<RescanOutcome> {
+/** Runs the re-scan as a task that shows its progress and how many passages were found. */
+async function rescanAsTask({ asks, book }: RescanInput): Promise<RescanOutcome> {
   const { provider } = resolveIngestProviderDetailed();
   await unlockKeyOf(provider);
   const rescanner = rescannerFor(provider);

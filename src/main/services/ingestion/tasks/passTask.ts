@@ -25,6 +25,7 @@ interface Pass<Result> {
   lateId?: string;
 }
 
+/** Runs a pass as a task, from its first line of progress to its end. `endOf` puts the result into words. */
 async function runPass<Result>(
   kind: keyof typeof PASSES,
   { series, work, lateId }: Pass<Result>,
@@ -45,7 +46,7 @@ async function runPass<Result>(
   }
 }
 
-/** "Nothing to merge" is an answer. No answer at all is none. */
+/** Throws when no group of look-alike names got an answer. "Nothing to merge" is one. */
 function requireAnswers({ clusters, unresolved }: ConsolidationSummary): void {
   if (clusters === 0 || unresolved < clusters) return;
   throw new Error(
@@ -64,7 +65,7 @@ export const runConsolidationTask = (pass: Pass<ConsolidationSummary>): Promise<
     return [`${count} consolidated${changedNote}${unansweredNote}`, { count, noun }];
   });
 
-/** Each answer that arrives proposes or declines every field on offer. */
+/** Throws when no answer came. Each that arrives proposes or declines every field on offer. */
 function requireConclusions(result: InferenceResult): void {
   if (result.coverage.sent === 0 || result.fieldsProposed + result.fieldsDeclined > 0) return;
   throw new Error(

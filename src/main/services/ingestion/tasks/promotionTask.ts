@@ -28,6 +28,7 @@ const log = createLogger('IPC');
 /** By the path of their series. Two promotions side by side would each put the other's work into the History. */
 const queues = new Map<string, ReturnType<typeof createSerialQueue>>();
 
+/** How much the promotion is about to write, for its task. A failure to count it doesn't keep it from running. */
 function declaredIntent(): Quantity | undefined {
   try {
     const { promotable } = promotePreflight();
@@ -41,6 +42,7 @@ function declaredIntent(): Quantity | undefined {
   }
 }
 
+/** Runs a promotion as a task, and reports on it what became of the candidates. */
 async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Promise<PromotionSummary> {
   const started = startTask({
     kind: 'promote',
@@ -80,6 +82,7 @@ async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Prom
   }
 }
 
+/** Lets an earlier promotion of the series end first. */
 function inTurn<T>(promote: () => Promise<T>): Promise<T> {
   const series = currentDatabasePath();
   const queue = queues.get(series) ?? createSerialQueue();
@@ -95,7 +98,10 @@ export function promoteApproved(
   return pinned(() => inTurn(() => promoteAsTask(graph, only)));
 }
 
-/** For a reading, of which this is the last step: what the author has approved before is no task of hers. */
+/**
+ * Promotes what the author has approved before and a reading has found in other words. It is the last step of that reading, and no task
+ * of its own.
+ */
 export const promoteAgainIn =
   (graph: GraphClient): PromoteAgain =>
   async (ids) => {

@@ -46,7 +46,7 @@ const labelOf = (source: Source): string => ('title' in source ? source.title : 
 const choiceOfRun = (request?: Partial<RunProviderRequest> | null): RunProviderRequest | undefined =>
   isAiProvider(request?.provider) ? { provider: request.provider, tiers: request.tiers } : undefined;
 
-/** It waits, so the caller pins it to its series. */
+/** The price sheet of a reading, before the author agrees to it. It waits, so the caller pins it to its series. */
 export async function priceReading(
   filePath: string,
   force?: boolean,
@@ -86,13 +86,14 @@ function refuse(kind: SourceKind, why: string): RunDeclined {
   return { cancelled: true, why };
 }
 
+/** Reads a file, or a text that the series holds. */
 export async function readSource(context: RunContext, filePath: string, options: ReadingOptions): Promise<Reading> {
   const source = await context.pinned(() => sourceOf(filePath, options.documentId));
   const kind = 'filePath' in source ? 'file' : 'stored text';
   return 'why' in source ? refuse(kind, source.why) : startReading(context, kind, source, options);
 }
 
-/** What a model wrote is a model's draft, whatever the request says of its hand. */
+/** Reads what a model has written. It is a model's draft, whatever the request says of its hand. */
 export async function readGeneratedProse(
   context: RunContext,
   generation: { text: string; title: string; model: string } | { why: string },
@@ -104,6 +105,7 @@ export async function readGeneratedProse(
   return startReading(context, 'generation', { text, title, textFormat: 'markdown' }, { ...options, ...byModel });
 }
 
+/** Begins a reading, unless the same text is being read, or answers about it that are paid for are still on their way. */
 async function startReading(
   context: RunContext,
   kind: SourceKind,
@@ -123,6 +125,7 @@ async function startReading(
     : refuse(kind, `${labelOf(source)} is being read already. Wait for that reading to end, or cancel it.`);
 }
 
+/** Asks the author about the price, and then reads the text as a task. */
 async function authoriseAndRead(
   { asks, graph, pinned }: RunContext,
   { kind, source, book, counted }: { kind: SourceKind; source: Source; book: BookContext; counted: Counted },

@@ -27,8 +27,8 @@ const readableString = (token: string): string =>
     .replace(/\p{Cc}/gu, (mark) => JSON.stringify(mark).slice(1, -1));
 
 /**
- * Forgives a comma before a bracket, a line break in a quotation, and the blanks and backslashes of a chat window; never a
- * word.
+ * Reads the JSON of a reply. Forgives a comma before a bracket, a line break in a quotation, and the blanks and backslashes of a chat
+ * window; never a word.
  */
 const parseReply = (json: string): unknown =>
   parseJson(
@@ -97,6 +97,7 @@ const isUnknownKind = (kind: unknown): kind is string => typeof kind === 'string
 /** Who copies a whole conversation has the packet in it, with an example of an answer. */
 const withoutPacket = (pasted: string): string => pasted.split(PACKET_CLOSING).at(-1) ?? '';
 
+/** Reads the reply to one packet: what was found in each passage, and a report of what is missing or makes no sense. */
 export function readAnswer(
   pasted: string,
   { labels, passageIds }: Pick<ReadingPacket, 'labels' | 'passageIds'>,
@@ -131,7 +132,7 @@ export function readAnswer(
 /** Of the quotations in an answer, the share that its own text must hold: a short one is found in any. */
 const LEAST_QUOTED = 0.2;
 
-/** Labels begin at P1 in every text, so its quotations alone tell where an answer belongs. Some end within a word. */
+/** Whether an answer seems to be about another text. Labels begin at P1 in each, so the quotations alone tell. Some end within a word. */
 export function isOfAnotherText(extractions: readonly ChunkExtraction[], passages: readonly Passage[]): boolean {
   const quotes = extractions.flatMap(({ items }) =>
     items.flatMap(({ fields = [] }) => fields.flatMap(({ quote }) => quote ?? [])),

@@ -36,6 +36,7 @@ export const tokensOfPassages = (passages: readonly Passage[]): number =>
 
 export const isSizeSet = (size?: number | null): size is number => typeof size === 'number' && size > 0;
 
+/** How much text a packet may have: what the author has set, or what the model's limits leave, or a default where they are unknown. */
 export function packetBudget(
   { input, output }: ModelLimits,
   fixedTokens: number,
@@ -61,6 +62,7 @@ interface PassageGroup {
   passages: Passage[];
 }
 
+/** Puts the passages of each chapter together, in the order of the text. */
 function groupByChapter(passages: readonly Passage[], chapters: readonly PacketChapter[]): PassageGroup[] {
   const byStart = [...chapters].sort((a, b) => a.charStart - b.charStart);
   const groups: PassageGroup[] = [];
@@ -75,7 +77,10 @@ function groupByChapter(passages: readonly Passage[], chapters: readonly PacketC
   return groups;
 }
 
-/** Keeps every chapter whole that fits a packet. A passage larger than the budget gets a packet to itself. */
+/**
+ * Fills packets with passages, up to the budget. Keeps every chapter whole that fits a packet. A passage larger than the budget gets a
+ * packet to itself.
+ */
 export function planPackets(
   passages: readonly Passage[],
   chapters: readonly PacketChapter[],

@@ -43,6 +43,7 @@ export interface PacketContents {
   blocks: readonly SystemBlock[];
 }
 
+/** The text that the author copies into her AI: the instructions, the form of the answer, and the passages. */
 export function renderPacket({ packet, packetCount, documentTitle, passages, blocks }: PacketContents): string {
   const byId = new Map(passages.map((passage) => [passage.id, passage]));
   const labels = packet.labels.join(', ');

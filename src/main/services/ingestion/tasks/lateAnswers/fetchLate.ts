@@ -10,8 +10,8 @@ import { cancelSentBatch, fetchAnswers, type RowReaders } from '../../../lanes/s
 const RESULTS_KEPT_MS = 29 * 24 * 60 * 60_000;
 
 /**
- * Waits for the answers of a batch, where it must be until the author has mended her key: for another reader she can
- * cancel. Throws only at a cancel, or when they will never come.
+ * Waits for the answers of a batch that was sent earlier, if need be until the author has mended her key. To use another model instead,
+ * she can cancel. Throws only at a cancel, or when they will never come.
  */
 export async function fetchLate<Value>(
   { provider, model, batchId, sentAt }: SentBatch,

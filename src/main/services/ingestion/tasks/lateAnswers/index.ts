@@ -32,6 +32,7 @@ function keyOf({ purpose }: SentBatch): string {
   return textKey(getDocument(answers.documentId)?.contentHash ?? answers.documentId);
 }
 
+/** Ends the work of a task that was interrupted, with the answers that it is still owed. */
 async function finishWork(taskId: string, graph: GraphClient): Promise<void> {
   const batches = listSentBatches().filter((batch) => batch.taskId === taskId);
   const purpose = batches[0]?.purpose as AnswerPurpose | undefined;
@@ -42,7 +43,10 @@ async function finishWork(taskId: string, graph: GraphClient): Promise<void> {
   return finishReading(taskId, batches, purpose.documentId, graph);
 }
 
-/** Work may end while a service goes on with its batch, as when a key is refused. It is then waited for as after a restart. */
+/**
+ * Hands on some work that is under way. It may fail while a service goes on with its batch, as when a key is refused. The answers are
+ * then waited for as after a restart.
+ */
 export function withLateAnswers<Result>(context: Pick<RunContext, 'graph' | 'pinned'>, work: Promise<Result>) {
   work
     .catch(() => fetchLateAnswers(context))
@@ -50,7 +54,10 @@ export function withLateAnswers<Result>(context: Pick<RunContext, 'graph' | 'pin
   return work;
 }
 
-/** Returns once nobody can begin the same work anew. What a reading or pass of this process waits for is left to it. */
+/**
+ * Begins to fetch all answers that AI services still owe to the series. Returns once nobody can begin the same work anew. What a reading
+ * or pass of this process waits for is left to it.
+ */
 export async function fetchLateAnswers({ graph, pinned }: Pick<RunContext, 'graph' | 'pinned'>): Promise<void> {
   const tasks = await pinned(() =>
     [...groupBy(listSentBatches(), ({ taskId }) => taskId)].map(([taskId, [first]]) => ({

@@ -13,6 +13,10 @@ import { fetchLate, takeEach } from './fetchLate';
 
 /** Ends the passes that the application was closed on. Their answers may be stored twice, so the row goes afterwards. */
 
+/**
+ * Fetches the answers of a pass, and hands each to `take`. Throws when none will come. Answers an empty list, as nothing is left to hand
+ * over.
+ */
 async function handOver(
   batches: readonly SentBatch[],
   progress: LaneProgress,
@@ -28,6 +32,7 @@ async function handOver(
   return [];
 }
 
+/** Merges look-alike candidates by the answers that come late. */
 export async function finishConsolidation(taskId: string, batches: readonly SentBatch[]): Promise<void> {
   const clusters = purposesOf(batches, 'consolidation').flatMap((purpose) => purpose.clusters);
   await runConsolidationTask({
@@ -40,6 +45,7 @@ export async function finishConsolidation(taskId: string, batches: readonly Sent
   });
 }
 
+/** Fills fields of characters by the answers that come late. */
 export async function finishInference(
   taskId: string,
   batches: readonly SentBatch[],

@@ -41,7 +41,10 @@ function storeLabels(answers: readonly BatchAnswer[], { bookKey }: Sorting): voi
   }
 }
 
-/** As the extractor would have put it aside: only the last of its models has the last word on what another was unsure of. */
+/**
+ * A late answer as the extractor would have put it aside. What one of the smaller models is unsure of awaits a second look, and the last
+ * model has the last word.
+ */
 function asInTime(answer: ChunkExtraction, { readerModels }: Reading, model: string): ChunkExtraction {
   if (model !== readerModels.at(-1)) return shouldEscalate(answer) ? { ...answer, awaitsSecondLook: true } : answer;
   const chunk = getChunk(answer.id);
@@ -49,7 +52,7 @@ function asInTime(answer: ChunkExtraction, { readerModels }: Reading, model: str
   return betterOf(answer, first?.awaitsSecondLook ? { ...first, awaitsSecondLook: undefined } : undefined);
 }
 
-/** Answers what was read. Labels are only stored. */
+/** Fetches the answers of one batch and stores them. Answers what was read: a batch that only sorted passages has read none. */
 async function takeAnswers(batch: SentBatch, progress: LaneProgress): Promise<ChunkExtraction[]> {
   const { id, model } = batch;
   const purpose = batch.purpose as Sorting | Reading;
