@@ -42,8 +42,9 @@ const wordsIn = (text: string): string[] =>
     .flatMap(splitUnspaced)
     .flatMap((word) => (STOPWORDS.has(word) ? [] : word.slice(0, STEM_LENGTH)));
 
-/** Each with the few that are closest to it. */
+/** Pairs each finding with the few that are closest to it, by the words that both have: the rarer a word, the more it tells. */
 export async function listClosest(items: readonly Told[]): Promise<ClosePair[]> {
+  // For each word, the findings that have it, and how much it weighs there.
   const words = new Map<string, Map<number, number>>();
   await forEachInSlices(items.entries(), ([index, { title, told: text }]) => {
     const weights = new Map(wordsIn(text ?? '').map((word) => [word, 1]));
@@ -73,6 +74,7 @@ export async function listClosest(items: readonly Told[]): Promise<ClosePair[]> 
         sums.set(otherIndex, (sums.get(otherIndex) ?? 0) + ownWeight * otherWeight);
     }
     sums.delete(index);
+    // Divided by both lengths, or whoever is told of most would be the closest to everybody.
     const closePairs = [...sums].flatMap(([otherIndex, sum]) => {
       const closeness = sum / ((lengths[index] ?? 1) * (lengths[otherIndex] ?? 1));
       return closeness < MIN_CLOSENESS ? [] : { index, otherIndex, closeness };

@@ -25,8 +25,8 @@ export interface CandidateCluster extends ConsolidationCluster {
 }
 
 /**
- * What an earlier consolidation made is among them while it is pending. Another version of the story is not: a merged
- * candidate belongs to no document, so it would be promoted over the canon records in place of onto variants.
+ * The candidates that may be merged. What an earlier consolidation made is among them while it is pending. Another version of the story is
+ * not: a merged candidate belongs to no document, so it would be promoted over the canon records in place of onto variants.
  */
 export async function eligibleForConsolidation(): Promise<CandidateTitle[]> {
   const dispositions = new Map<string, string>();
@@ -47,6 +47,7 @@ const OTHER_END = new Map<unknown, string>([
   ['CHILD_OF', 'PARENT_OF'],
 ]);
 
+/** Who is the spouse, sibling, parent or child of whom, from both ends of each tie that was found. */
 async function listRelatives(): Promise<Relative[]> {
   const relatives: Relative[] = [];
   await forEachInSlices(eachFoundTie(), (tie) => {
@@ -56,7 +57,7 @@ async function listRelatives(): Promise<Relative[]> {
   return relatives;
 }
 
-/** A place and a character of one name are two things. */
+/** Groups the candidates that look alike. A place and a character of one name are two things. */
 async function lookAlikesByType(candidates: readonly CandidateTitle[]) {
   const groups: { candidateType: CandidateType; group: CandidateTitle[] }[] = [];
   for (const [candidateType, candidatesOfType] of groupBy(candidates, (candidate) => candidate.candidateType)) {
@@ -66,6 +67,7 @@ async function lookAlikesByType(candidates: readonly CandidateTitle[]) {
   return groups;
 }
 
+/** The groups of candidates about which a model is asked, each candidate with all that it tells. */
 export async function buildClusters(candidates: readonly CandidateTitle[]): Promise<CandidateCluster[]> {
   const clusters: CandidateCluster[] = [];
   await forEachInSlices(await lookAlikesByType(candidates), ({ candidateType, group }) => {

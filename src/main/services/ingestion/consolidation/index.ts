@@ -19,6 +19,7 @@ function isUntouched({ candidateId, title, payload }: Member): boolean {
   return candidate?.status === 'pending' && candidate.title === title && isDeepStrictEqual(candidate.payload, payload);
 }
 
+/** Merges the candidates of a cluster as a model has grouped them, and counts in the summary what became of them. */
 function mergeCluster(cluster: CandidateCluster, groups: readonly ResolvedGroup[], summary: ConsolidationSummary) {
   const { candidateType } = cluster;
   const unclaimed = new Map(cluster.members.entries());
@@ -47,6 +48,7 @@ function mergeCluster(cluster: CandidateCluster, groups: readonly ResolvedGroup[
   }
 }
 
+/** Asks a model which of the candidates that look alike are one person, place or thing, and merges these. */
 export async function runConsolidation({
   resolver,
   book,
@@ -69,7 +71,10 @@ export async function runConsolidation({
   return { ...summary, eligible: eligible.length };
 }
 
-/** `resolve` hands over each answer as it arrives, or all at its end. What was merged before a failure stays merged. */
+/**
+ * Merges the candidates of each cluster once that has an answer. `resolve` hands over each answer as it arrives, or all at its end. What
+ * was merged before a failure stays merged.
+ */
 export async function mergeAsResolved(
   clusters: readonly CandidateCluster[],
   resolve: (store: (resolution: ClusterResolution) => void) => Promise<ClusterResolution[]>,

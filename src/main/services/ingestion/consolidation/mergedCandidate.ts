@@ -62,7 +62,10 @@ function readCorrections(members: readonly Member[]) {
   return { typedPayloads: corrections.map(({ field, typed }) => ({ [field]: typed })), leaveOut };
 }
 
-/** It has no document and no chunk: it spans several, and has to outlast the next reading of any of them. */
+/**
+ * The one candidate that takes the place of several, as a model has merged them (`group`), with all that she has typed into any. It has no
+ * document and no chunk: it spans several, and has to outlast the next reading of any of them.
+ */
 export function mergedCandidate(
   candidateType: CandidateType,
   group: ResolvedGroup,

@@ -18,6 +18,7 @@ function significantWords(value: unknown): Set<string> {
 
 const SUPPORT = { none: 0, someWords: 1, whole: 2 };
 
+/** How much of a merged value a member has told itself. */
 function supportFor(value: unknown, memberValue: unknown): number {
   if (isEmptyValue(memberValue)) return SUPPORT.none;
   if (!gaveWay(memberValue, value)) return SUPPORT.whole;
@@ -26,8 +27,8 @@ function supportFor(value: unknown, memberValue: unknown): number {
 }
 
 /**
- * A value that some members have is proved by theirs alone, and one that joins several by all that it joins. What none
- * of them says is the model's own conclusion, for which the passages are no more than the context.
+ * What speaks for the fields of a merged candidate. A value that some members have is proved by theirs alone, and one that joins several by
+ * all that it joins. What none of them says is the model's own conclusion, for which the passages are no more than the context.
  */
 export function mergedProvenance(
   payload: Member['payload'],
@@ -41,6 +42,7 @@ export function mergedProvenance(
     ]),
   );
 
+  /** What speaks for a member's value, as far as it speaks for the merged one. */
   function entryFor(entry: FieldProvenanceEntry, memberValue: unknown): FieldProvenanceEntry | never[] {
     const { quote: _, ...withoutQuote } = entry;
     const bestSupport = bestSupportByField.get(entry.field);

@@ -11,6 +11,7 @@ const MIN_SHARE_OF_WORDS = 0.67;
 const MIN_SHARED_WORDS = 2;
 const MIN_PREFIX_LENGTH = 2;
 
+/** "The Miller’s Café (old)" gives "miller cafe". */
 export const normalizeTitle = (title: string): string =>
   withoutBrackets(
     title
@@ -41,7 +42,7 @@ function skeletonsMatch(sound: string, otherSound: string): boolean {
 export const soundsOf = (normalized: string): string[] =>
   normalized.split(' ').flatMap((token) => (token === '' || STOPWORDS.has(token) ? [] : skeleton(token)));
 
-/** By how their words sound, in whatever order these stand. */
+/** Whether most words of two titles sound alike, in whatever order these stand. */
 export function titlesAlike(words: readonly string[], otherWords: readonly string[]): boolean {
   const [shorter, longer] = shorterFirst(words, otherWords);
   const sharedCount = shorter.filter((word) => longer.some((each) => skeletonsMatch(word, each))).length;

@@ -12,7 +12,7 @@ import {
 } from '../../../db/queries/ingestion/candidates';
 import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
 import { forEachInSlices } from '../../tasks/inSlices';
-import { asFound, isNoted, onlyHers, underHers } from '../findings/corrections';
+import { asFound, isNoted, onlyHerWords, withHerWords } from '../findings/corrections';
 import { isSameValue } from '../findings/itemMerge';
 import { presentFields } from '../findings/recordFields';
 import { type Member, toMember } from './clusters';
@@ -29,7 +29,7 @@ function typedInto({ payload, fieldProvenance: entries, ...card }: IngestionCand
   return { ...card, payload: presentFields(payload, fields), fieldProvenance };
 }
 
-/** What the model has made of the members stands until one of them tells something else. */
+/** Merges the members of a card once more. What the model had made of them stands, but for what one of them tells otherwise now. */
 function mergeAgain(
   card: IngestionCandidate,
   membersBefore: readonly Member[],
@@ -45,13 +45,14 @@ function mergeAgain(
   const group = { ...card, aliases: [], memberIndexes: [], payload: presentFields(payload, fields) };
   const canonicalTitle = isAsBefore('name') ? title : '';
   const merged = { ...card, ...mergedCandidate(card.candidateType, { ...group, canonicalTitle }, membersNow) };
-  return underHers(merged, { ...typedInto(card), title: title === card.title ? merged.title : card.title });
+  return withHerWords(merged, { ...typedInto(card), title: title === card.title ? merged.title : card.title });
 }
 
 /** Somebody of whom the model has made nothing yet. */
 const withNameAlone = (one: IngestionCandidate): Member =>
   toMember({ ...one, payload: presentFields(one.payload, ['name']) });
 
+/** Joins those of a card who still wait, with whoever has its name by now. Where nobody is left, only what she has typed stays. */
 function joinAgain(id: string, members: readonly Member[], idsBefore: ReadonlySet<string>): void {
   const card = getCandidate(id);
   if (card?.status !== 'pending') return;
@@ -64,7 +65,7 @@ function joinAgain(id: string, members: readonly Member[], idsBefore: ReadonlySe
   const newCard =
     candidatesNow.length > 0
       ? mergeAgain(card, [...namesakes.map(withNameAlone), ...members], [...namesakes, ...candidatesNow].map(toMember))
-      : onlyHers({ ...herCard, payload: { name: card.payload.name, ...herCard.payload } });
+      : onlyHerWords({ ...herCard, payload: { name: card.payload.name, ...herCard.payload } });
   inTransaction(() => {
     deleteCandidates([id]);
     if (newCard) insertCandidate(newCard, id);
@@ -76,8 +77,8 @@ function joinAgain(id: string, members: readonly Member[], idsBefore: ReadonlySe
 }
 
 /**
- * A text goes on telling of each of those whom she has joined. So while the job stores what it tells, they wait by themselves like all
- * others, and whoever is left is joined again after that.
+ * Does a job that stores what a text tells. Meanwhile, those whom she has joined on one card wait by themselves, as the text goes on
+ * telling of each of them. Whoever is left is joined again after that.
  */
 export async function withJoinedParted<T>(documentId: string, job: () => Promise<T>): Promise<T> {
   const texts: (string | null)[] = [documentId, ...listEarlierDrafts(documentId), ...listTextsBeside(documentId)];

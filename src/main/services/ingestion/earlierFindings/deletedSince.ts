@@ -4,7 +4,7 @@ import { type FactField, listFieldsQuoting } from '../../../db/queries/facts/fac
 import { subjectExistsCheck } from '../../../db/queries/facts/subjectRows';
 import { deletedNoteOf } from '../../history/setAside';
 
-/** Nothing tells when a tie or a skill went. */
+/** Whether a subject is still there, or was deleted before this moment. Of a tie or a skill, nothing tells when it went. */
 const wasDeletedBefore = (moment: string, { subjectKind, subjectRef }: FactField): boolean =>
   isHistoryKind(subjectKind) && (deletedNoteOf(subjectKind, subjectRef)?.savedAt ?? '') < moment;
 

@@ -5,8 +5,8 @@ import { withoutQuotes } from '../../../db/queries/ingestion/candidates';
 import { fieldsOf, type Payload, withoutFields } from '../findings/recordFields';
 
 /**
- * Parts a finding by what becomes of each thing that it tells. Of a list, each entry is judged by itself. All parts keep the name and
- * the ends that say whom it is about.
+ * Parts a finding by what `partOf` says of each value that it tells; of a list, of each entry. The answer gives the part of which that was
+ * said. All parts keep the name and the ends that say whom it is about.
  */
 export function* partFinding<Found extends ExtractedItem, Part>(
   item: Found,
@@ -29,7 +29,7 @@ export function* partFinding<Found extends ExtractedItem, Part>(
   };
 }
 
-/** Without these quotations, and what nothing else speaks for. */
+/** A finding without the quotations that are gone, and without the values for which nothing else speaks. */
 export function withoutQuoted(item: ExtractedItem, isGone: (entry: FieldProvenanceEntry) => boolean): ExtractedItem {
   const remainder = withoutQuotes({ ...item, fieldProvenance: item.fields ?? [] }, isGone);
   return { ...item, payload: remainder.payload, fields: remainder.fieldProvenance };

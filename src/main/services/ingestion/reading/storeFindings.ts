@@ -33,7 +33,7 @@ interface Findings {
   runId?: string;
 }
 
-/** Merges what was found in the passages, and parts it by what the author has ruled on already. */
+/** Merges what was found in the passages, and parts it by what the author has ruled on already. The summary counts both. */
 function* judgeFindings({ documentId, extractions, runId }: Findings) {
   const sourcedItems = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
   const source = { documentId, runId: runId ?? null };
@@ -50,14 +50,15 @@ function* judgeFindings({ documentId, extractions, runId }: Findings) {
     subjectOf.set(finding, identityKey(renamedItem));
     yield;
   }
-  const drafts = listDocumentHeads()
+  // Of two values, the one from a newer sentence counts.
+  const textsByAge = listDocumentHeads()
     .map(({ id }) => id)
     .reverse();
   const { merged, ...counts } = yield* mergeInSteps(
     findings,
     undefined,
     (item) => subjectOf.get(item) ?? identityKey(item),
-    ({ newIn = '' }) => drafts.indexOf(newIn),
+    ({ newIn = '' }) => textsByAge.indexOf(newIn),
   );
   const partsByFinding = [];
   for (const item of merged) partsByFinding.push(yield* judge(item));
@@ -79,8 +80,8 @@ function* judgeFindings({ documentId, extractions, runId }: Findings) {
 type Judged = ReturnType<typeof judgeFindings> extends Steps<infer Result> ? Result : never;
 
 /**
- * What waits keeps its id while its text is read, or what she is typing about it at this moment would be lost. What she has
- * corrected is put back under its own, and what the bible cites stands for what was found then.
+ * The ids of what waits, by what that tells of. A new finding of the same takes over the id, or what she is typing about it at this moment
+ * would be lost. What she has corrected is put back under its own, and what the bible cites stands for what was found then.
  */
 const listWaitingIds = (documentId: string): Map<string, string> =>
   new Map(
@@ -97,8 +98,8 @@ interface Storing {
 }
 
 /**
- * Prepares the new candidates. The function that it answers puts them in the place of those that wait. That says how many these were, and
- * what is to be promoted again.
+ * Prepares the new candidates, and gives a function that puts them in the place of those that wait. That answers how many went, and which
+ * of the new ones are to be promoted at once, since she has approved the same before (`renewed`).
  */
 function* readyExchange(
   { parts }: Judged,
@@ -113,7 +114,7 @@ function* readyExchange(
   for (const { item, ruling } of parts) {
     const { chunkId: sourceChunkId, fields: fieldProvenance, ...finding } = item;
     const earlierId = waitingIds.get(identityKey(item)) ?? '';
-    // Of two that stand for the same, the first has the id.
+    // Only one that goes altogether leaves its id. Of two that tell of the same, the first has it.
     const id = withdrawal.get(earlierId) === null && !candidates.has(earlierId) ? earlierId : randomUUID();
     candidates.set(id, { ...finding, documentId, runId, sourceChunkId, fieldProvenance, ...ruling });
     if (ruling?.isRenewal && !ruling.promotedAt) renewed.push(id);
@@ -133,9 +134,8 @@ function* readyExchange(
  */
 export async function storeFindings(findings: Findings, { findReplaced, finish }: Storing) {
   const { documentId, runId } = findings;
-  let wasHeld = false;
-  const summary = await withJoinedParted(documentId, async () => {
-    // In the act below, thousands of them would hold the window.
+  const { wasHeld, ...summary } = await withJoinedParted(documentId, async () => {
+    // In the transaction below, thousands of them would hold the window.
     await finishInSlices(takeOverInSteps(documentId));
     return planThenWrite(
       function* () {
@@ -144,7 +144,7 @@ export async function storeFindings(findings: Findings, { findReplaced, finish }
       },
       ({ judgement, exchange }) => {
         const isAsPlanned = unchangedCheck();
-        wasHeld = reopenHeld(documentId);
+        const wasHeld = reopenHeld(documentId);
         takeOverWaiting(documentId);
         const putCorrectionsBack = holdCorrections(documentId);
         // What was written just now may be what the plan was made from.
@@ -154,7 +154,7 @@ export async function storeFindings(findings: Findings, { findReplaced, finish }
         if (replacedIds.length > 0) updateCandidateStatusBulk(replacedIds, 'superseded');
         putCorrectionsBack(runId);
         finish();
-        return { ...judgement.summary, ...exchangeCounts };
+        return { ...judgement.summary, ...exchangeCounts, wasHeld };
       },
     );
   });
