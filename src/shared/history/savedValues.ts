@@ -1,6 +1,7 @@
 import { asText, isRecord, parseJson } from '../common/unknownValues';
 import { isNothingThere, serializeFieldValue } from '../facts/fieldValues';
 import { typeInWords } from '../records/kinship';
+import { GENDER_SEEDS, PRONOUN_SET_SEEDS } from '../records/vocabularySeeds';
 import type { RestorePreview, SavedForm } from '../types/facts/history';
 import { isShownField, TIE_DETAILS, type Words, wordFor } from './fieldLabels';
 import { dotted, formatWhen, stampInWords } from './historyWords';
@@ -60,13 +61,23 @@ function writtenByTheTool(field: string, v: unknown): string | null {
   return /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?Z$/.test(v) ? formatWhen(v) : null;
 }
 
+const IDENTITY_FIELDS = ['gender', 'pronouns'];
+const IDENTITY_LABELS = new Map([
+  ...GENDER_SEEDS.map(({ gender, label }) => [gender, label] as const),
+  ...PRONOUN_SET_SEEDS.map(({ set, label }) => [set, label] as const),
+]);
+
+/** The text of a field, with the label of a gender or pronouns. Those that the author has added read as their token does. */
+export const withLabel = (field: string, text: string): string =>
+  IDENTITY_FIELDS.includes(field) ? (IDENTITY_LABELS.get(text) ?? typeInWords(text)) : text;
+
 export function shownValue(v: unknown, selfName: string, field = ''): ShownValue {
   if (isEmpty(v)) return { kind: 'empty' };
   const stamp = writtenByTheTool(field, v);
   if (stamp) return { kind: 'text', text: stamp };
   if (typeof v === 'boolean') return { kind: 'text', text: v ? 'Yes' : 'No' };
   const value = parsed(v);
-  if (!Array.isArray(value)) return { kind: 'text', text: itemText(value, selfName) };
+  if (!Array.isArray(value)) return { kind: 'text', text: withLabel(field, itemText(value, selfName)) };
   const items = value.map((item) => itemText(item, selfName)).filter(Boolean);
   return items.length > 0 ? { kind: 'list', items } : { kind: 'empty' };
 }

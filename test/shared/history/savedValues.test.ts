@@ -22,6 +22,13 @@ test.each<[unknown, object]>([
   [{ name: 'Mara', level: '', tags: ['x'] }, text('Mara · ["x"]')],
 ])('the value %j', (value, shown) => expect(shownValue(value, 'Mara')).toEqual(shown));
 
+test.each([
+  ['gender', 'NON_BINARY', 'Non-binary'],
+  ['pronouns', 'HE_HIM', 'he/him'],
+  ['gender', 'TWO_SPIRIT', 'two spirit'],
+  ['role', 'MALE', 'MALE'],
+])('the %s %s reads “%s”', (field, value, shown) => expect(shownValue(value, 'Mara', field)).toEqual(text(shown)));
+
 test.each<[string, unknown, unknown, object | null]>([
   ['no list', ['a'], '[sic]', null],
   ['the first save', undefined, '["a"]', { added: ['a'], removed: [], changed: [] }],

@@ -40,7 +40,7 @@ export function BringBackPane({ kind, subjectRef, onDone }: WayBack) {
             rows={preview.changes.map(({ field, then: valueThen }) => ({
               field,
               label: fieldLabel(kind, field),
-              values: [<Value key={field} v={valueThen} selfName={subjectRef} />],
+              values: [<Value key={field} v={valueThen} selfName={subjectRef} field={field} />],
             }))}
           />
           <LeftOut title="Does not come back:" kind={kind} preview={preview} order={['ties', 'pictures', 'fields']} />

@@ -14,6 +14,7 @@ import { listRelationshipTypes, relationshipTypeExists } from '../../../db/queri
 import { relationshipSubjectRef, skillSubjectRef } from '../../facts/authoredWrites';
 import { addCharacterSkillRows } from '../../records/characters/characterSkills';
 import { addCharacterRelationshipRows } from '../../records/characters/characterTies';
+import { isNoted } from '../findings/corrections';
 import { isSameValue } from '../findings/itemMerge';
 import { EDGE_FIELDS, type Payload, persistedStrings, quotedField, storedRowOf } from '../findings/recordFields';
 import { worldOf } from '../otherWorlds';
@@ -88,12 +89,15 @@ function writeIfCitable(
   const skipped: SkippedFact[] = [];
   if (planFacts(candidate, subjectKind, values, skipped, []).length === 0) {
     // Its quotations may have been left out, because a later passage tells otherwise. An edge that exists needs no new one, unless one of
-    // its values would change.
+    // its values would change. Nor does one of which she has chosen the type or an end herself.
     const hasQuoted = getCandidate(candidate.id)?.fieldProvenance.length;
+    const isChosen = candidate.fieldProvenance
+      .filter(isNoted)
+      .some(({ field }) => quotedField(subjectKind, field) !== field);
     const onlyAdds = Object.entries(values).every(
       ([field, value]) => isEmptyValue(rowBefore?.[field]) || isSameValue(rowBefore?.[field], value),
     );
-    if (!(rowBefore && hasQuoted && onlyAdds)) {
+    if (!(onlyAdds && (isChosen || (rowBefore && hasQuoted)))) {
       const detail = `Nothing in your text is quoted for "${subjectInWords(subjectKind, subjectRef)}". Reject it, and if it is true, add it to the bible yourself.`;
       return decline(subjectKind, subjectRef, skipped[0]?.reason ?? 'uncitable', detail);
     }
@@ -192,7 +196,7 @@ function tieValues(candidate: IngestionCandidate, subjectRef: string, type: stri
   const { payload, fieldProvenance } = candidate;
   const values = persistedStrings(payload, 'relationship');
   const isTieQuoted = fieldProvenance.some(
-    ({ field }) => quotedField('relationship', field) === EDGE_FIELDS.relationship,
+    (entry) => !isNoted(entry) && quotedField('relationship', entry.field) === EDGE_FIELDS.relationship,
   );
   if (!isTieQuoted || isQuotedFrom(subjectRef, candidate)) return values;
   const label = listRelationshipTypes().find((one) => one.type === type)?.label ?? type;

@@ -82,7 +82,7 @@ export function planFacts(
     const entries = ofField.filter((entry) => !isNoted(entry));
     const isTyped = ofField.some((entry) => isNoted(entry) && entry.field === field);
     // Where findings were merged, the reasons for other values stand beside what she has typed.
-    const isHers = entries.length === 0 || (isTyped && !entries.some(({ origin }) => origin === 'revealed'));
+    const isHers = isTyped && !entries.some(({ origin }) => origin === 'revealed');
     const assertedValue = Object.hasOwn(values, field) && values[field];
     if (!assertedValue) {
       if (!isHers) skip(skipReasonFor(subjectKind, field));

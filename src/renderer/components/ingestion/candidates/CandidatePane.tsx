@@ -108,6 +108,9 @@ export function CandidatePane({
           {(candidate) => (
             <>
               {candidate.isRefusedBefore && <Note>{`You have refused ${inQuotes(title)} before`}</Note>}
+              {candidate.isRemovedBefore && (
+                <Note>{`You have removed ${inQuotes(title)} before, and can bring the record back from Deleted in the Writer’s Room`}</Note>
+              )}
               {candidate.rationale && <Rationale text={candidate.rationale} />}
               <dl className="space-y-1.5">
                 {claimsOf(candidate).map((claim) => (

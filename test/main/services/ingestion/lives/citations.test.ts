@@ -423,10 +423,10 @@ test('a value stays ratified when she types it again into a text that waits for 
 
 test.each([
   [
-    'whom somebody loves, it speaks for the tie',
+    'whom somebody loves, the tie stands, and no words are made up for it',
     {},
     { ...revealed('to', 'Tom loved Beth'), correctedFrom: 'Beth' },
-    'authored',
+    undefined,
   ],
   [
     'how they love, that is hers, whatever lets a model guess at the tie',
@@ -445,7 +445,7 @@ test.each([
   const { propose } = seedSource('One', 'Tom loved Beth.');
   const guessed = 'relation' in words ? [inferred(typed.field === 'to' ? 'relation' : 'type')] : [];
   propose('relationship', 'Tom and Ann', { from: 'Tom', to: 'Ann', type: 'LOVES', ...words }, typed, ...guessed);
-  await runPromotion(graph);
+  expect(await runPromotion(graph)).toMatchObject({ promoted: 1 });
   expect(factOf('relationship', 'Tom|Ann|LOVES', 'relation')?.origin).toBe(origin);
 });
 

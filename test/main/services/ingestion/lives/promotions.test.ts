@@ -136,6 +136,15 @@ leadLives([
     asked: "The ball's mood: grim. Wren's greatest fear: fire.",
   },
   {
+    life: 'nor what the bible only has in a word of its lists, whose labels a card shows',
+    evenings: [
+      enter('Wren'),
+      ({ graph }) => updateCharacter(graph, 'Wren', { gender: 'MALE', pronouns: 'HE_HIM' }, 'human'),
+      evening("Storm: Wren's gender: female. Wren's pronouns: he/him. / Mill / Ford", { answer: 'later' }),
+      cardsShow({ gender: 'Male' }),
+    ],
+  },
+  {
     life: 'a card says before the promotion does what stays in the bible, and why',
     evenings: [
       "Storm: Wren is a nurse. Wren's build: tall. Wren's greatest fear: water. / Mill / Ford",
@@ -163,6 +172,15 @@ leadLives([
       evening("Inn: The ball's mood: grim. / Quay / Well", { answer: 'later' }),
       cardsShow({ occupation: 'baker' }),
       () => expect(openWaiting().flatMap((one) => (one.isRefusedBefore ? one.title : []))).toEqual(['Wren']),
+    ],
+  },
+  {
+    life: 'and whom she has deleted',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      remove('Wren'),
+      evening('Inn: Wren is a cook. Tom is a smith. / Quay / Well', { answer: 'later' }),
+      () => expect(openWaiting().flatMap((one) => (one.isRemovedBefore ? one.title : []))).toEqual(['Wren']),
     ],
   },
   {

@@ -200,6 +200,17 @@ leadLives([
     ],
   },
   {
+    life: 'a tie of which she has only chosen the type goes by the words that a text has for it',
+    evenings: [
+      enter('Ada', 'Kyle'),
+      found('Kyle', {}, { ...revealed('type', 'Kilroy knew Ada.'), correctedFrom: '' }),
+      heldBack(),
+      found('Kyle', { relation: 'her landlord' }, revealed('relation', 'Kyle was her landlord.')),
+      heldBack(),
+      () => expect(listCharacterRelationships()).toMatchObject([{ relation: 'her landlord' }]),
+    ],
+  },
+  {
     life: 'a tie that her notes tell otherwise is not to be promoted again, whatever a draft entitles it',
     evenings: [
       enter('Ada', 'Tom'),
