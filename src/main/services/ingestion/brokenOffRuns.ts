@@ -53,7 +53,7 @@ export function closeBrokenOffRuns(): void {
  * How many passages the author has still to paste answers for; 0 for a reading by other means. Each packet that she pastes is a run that
  * ends well, and says nothing of those that she hasn't come to.
  */
-function countPassagesLeft({ provider, documentId, modelsUsed: [model] }: IngestionRun): number {
+function countPassagesToPaste({ provider, documentId, modelsUsed: [model] }: IngestionRun): number {
   if (provider !== PASTED_READ_PROVIDER || documentId === null || !model) return 0;
   const passages = listChunksByDocument(documentId);
   return passages.length - listPastedIds(passages, model).size;
@@ -71,7 +71,7 @@ export function listRunsAsTold(): ListedRun[] {
   return runs.map((run) => {
     const isAwaited = awaited.has(run.id);
     const { isOver, ...ending } = (isAwaited ? null : findBreak(run)) ?? {};
-    const passagesLeft = run === latest ? countPassagesLeft(run) : 0;
+    const passagesLeft = run === latest ? countPassagesToPaste(run) : 0;
     return { ...run, ...ending, isAwaited, textTitle: titles.get(run.documentId ?? ''), passagesLeft };
   });
 }

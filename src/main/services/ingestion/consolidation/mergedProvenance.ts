@@ -1,7 +1,7 @@
 import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { STOPWORDS } from '../../../../shared/identity/fieldContest';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
-import { gaveWay, unionFieldProvenance } from '../findings/itemMerge';
+import { saysOtherwise, unionFieldProvenance } from '../findings/itemMerge';
 import type { Member } from './clusters';
 
 /** Which of the members' quotations prove what a model made of their values. */
@@ -21,7 +21,7 @@ const SUPPORT = { none: 0, someWords: 1, whole: 2 };
 /** How much of a merged value a member has told itself. */
 function supportFor(value: unknown, memberValue: unknown): number {
   if (isEmptyValue(memberValue)) return SUPPORT.none;
-  if (!gaveWay(memberValue, value)) return SUPPORT.whole;
+  if (!saysOtherwise(memberValue, value)) return SUPPORT.whole;
   const words = significantWords(value);
   return [...significantWords(memberValue)].some((word) => words.has(word)) ? SUPPORT.someWords : SUPPORT.none;
 }

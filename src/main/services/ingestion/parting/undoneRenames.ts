@@ -98,13 +98,13 @@ export async function tellOfNewcomers(): Promise<void> {
       const texts = [documentId ?? '', ...listEarlierDrafts(documentId)];
       const findings = texts.flatMap((text) => listApprovedNaming(namingTest(title, text), text));
       const standing = currentName([kind], former);
-      inTransaction(() => tellAgain(findings, { kind, standing, names: [standing, title] }));
+      inTransaction(() => giveBackToNewcomer(findings, { kind, standing, names: [standing, title] }));
     }
   }
 }
 
 /** Has the records name whom these findings mean, and has later findings about the same subjects promoted once more. */
-function tellAgain(findings: readonly IngestionCandidate[], joined: Joined): void {
+function giveBackToNewcomer(findings: readonly IngestionCandidate[], joined: Joined): void {
   const findingsById = new Map(findings.filter(({ promotedAt }) => promotedAt).map((one) => [one.id, one]));
   for (const place of listFieldsQuoting([...findingsById.keys()])) {
     const finding = findingsById.get(place.candidateId);

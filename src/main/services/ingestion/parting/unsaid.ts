@@ -47,6 +47,7 @@ export function listUnsaid(findings: readonly Told[], isWritten: (id: string) =>
   const revisedTexts = listRevisedTexts();
   const isShown = ({ documentId, fieldProvenance }: IngestionCandidate): boolean =>
     fieldProvenance.some(({ sourceChunkId }) => isStillShown(revisedTexts, documentId, sourceChunkId ?? null));
+  // Written to the subject at any time, or told under that title before the merge.
   const isKnown = openKnownValues(mergedAt);
   const outcomes = findings.flatMap(({ finding }) => {
     const { id, candidateType: kind, title, payload } = finding;

@@ -6,7 +6,7 @@ import type { EvidenceInput } from '../../../db/queries/facts/bibleFacts';
 import { isClaimSettled, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
 import { isStillShown, listEarlierDrafts, listRevisedTexts } from '../../../db/queries/facts/documents';
 import { listSupersededOf } from '../../../db/queries/facts/supersededQueries';
-import { gaveWay } from '../findings/itemMerge';
+import { saysOtherwise } from '../findings/itemMerge';
 import type { ResolvedEvidence } from '../findings/quotedEvidence';
 
 /** A fact cites every text that says it. Only a draft replaces what was quoted from the drafts before it. */
@@ -37,7 +37,9 @@ const passagesOf = ({ evidence, context }: Record<'evidence' | 'context', Passag
  */
 function archivedSupport({ assertedValue, origin: planOrigin }: FactPlan, fact: BibleFact) {
   const archived = planOrigin === 'authored' ? [] : listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
-  const at = archived.findIndex(({ origin, supersededValue }) => origin && !gaveWay(assertedValue, supersededValue));
+  const at = archived.findIndex(
+    ({ origin, supersededValue }) => origin && !saysOtherwise(assertedValue, supersededValue),
+  );
   const record = archived[at];
   if (!record?.origin) return null;
   const readOtherwise = new Set([fact, ...archived.slice(0, at)].flatMap(passagesOf).map(({ chunkId }) => chunkId));
@@ -56,7 +58,7 @@ export function withEarlierPassages(
   documentId: string | null,
 ): Omit<FactPlan, 'evidence'> & { evidence: EvidenceInput[] } {
   if (!factBefore) return plan;
-  const isSame = !gaveWay(plan.assertedValue, factBefore.assertedValue);
+  const isSame = !saysOtherwise(plan.assertedValue, factBefore.assertedValue);
   const support = isSame ? { ...factBefore, passages: passagesOf(factBefore) } : archivedSupport(plan, factBefore);
   if (!support) return plan;
 

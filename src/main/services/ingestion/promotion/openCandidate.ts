@@ -13,7 +13,7 @@ import { deletedNoteOf } from '../../history/setAside';
 import { dropUnregisteredIdentityTokens } from '../../records/characters/identityTokens';
 import { isRefused } from '../earlierFindings/rulings';
 import { isNoted, withoutUndone } from '../findings/corrections';
-import { gaveWay } from '../findings/itemMerge';
+import { saysOtherwise } from '../findings/itemMerge';
 import { persistedStrings, refOf, storedRowOf } from '../findings/recordFields';
 import { hasRecord, recordSpelledLike, underCurrentNames } from '../names/currentNames';
 import { namesOf, renamed, underNewTitle } from '../names/givenNames';
@@ -36,7 +36,7 @@ function listRuledBefore({ id, candidateType: kind, title, payload }: IngestionC
   if (isRefused(card)) return { otherwise: {}, isRefusedBefore: true };
   const entries = card.fieldProvenance.filter(isNoted).flatMap(({ field }) => {
     const value = card.payload[field];
-    return gaveWay(value, payload[field]) ? [[field, { value: asText(value), standing: 'typed' }]] : [];
+    return saysOtherwise(value, payload[field]) ? [[field, { value: asText(value), standing: 'typed' }]] : [];
   });
   return { otherwise: Object.fromEntries(entries) };
 }
@@ -71,7 +71,7 @@ function listOtherwise(candidate: IngestionCandidate): Otherwise {
     const isToldLater = toldLater.some((fact) => fact.field === field);
     const standing = isToldLater ? 'toldLater' : heldFields.has(field) ? 'settled' : 'open';
     // She may have emptied a field for good.
-    const isShown = gaveWay(proposed, value) && (value !== '' || standing === 'settled');
+    const isShown = saysOtherwise(proposed, value) && (value !== '' || standing === 'settled');
     return isShown ? [[field, { value: withLabel(field, value), standing }]] : [];
   });
   return { otherwise: Object.fromEntries(otherwise) };

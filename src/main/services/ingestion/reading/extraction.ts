@@ -107,7 +107,10 @@ function announce({ worthy, reused, replayed, toAsk }: ExtractionPlan, options: 
 const keyAskedUnder = (answer: ChunkExtraction, { priorKey = '' }: Pick<ExtractionOptions, 'priorKey'>): string =>
   answer.askedUnder ?? priorKey;
 
-/** Stores an answer with its passage. With `readUnder`, the passage also counts as read under that key. */
+/**
+ * Stores an answer with its passage. With `readUnder`, the passage also counts as read under that key, or as unread if it is empty.
+ * Without it, that stays as it was.
+ */
 function storeAnswer(
   answer: ChunkExtraction,
   options: Pick<ExtractionOptions, 'priorKey' | 'readerModels'>,

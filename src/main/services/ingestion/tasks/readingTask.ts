@@ -112,6 +112,7 @@ async function startReading(
   source: Source,
   options: ReadingOptions,
 ): Promise<Reading> {
+  // Only begins to wait for late answers, each under the key of its text. So `oneAtATime` refuses that text below.
   await fetchLateAnswers(context);
   const { key, ...estimate } = await context.pinned(async () => {
     const { book } = resolveBookIdentity();

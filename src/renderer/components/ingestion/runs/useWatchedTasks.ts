@@ -52,7 +52,7 @@ export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], on
     if (!isWatched(kind) || task.seriesPath !== openPath) return;
     const { isNew, hasFailed } = note(task);
     const isAwaited = awaitedWork.some((work) => work === kind);
-    // Its answers may still come after it has failed, and then no press waits for them.
+    // This page tells how these end, so the task card doesn't. After a failure, answers may still come, and no press waits for them.
     if (hasFailed || isAwaited) idsToldOnPage.add(id);
     if (state !== 'running') toldIds.add(id);
     if (id === answeredPromotion.current?.id) return;

@@ -117,7 +117,7 @@ function waypointOf(
 export function foldIntoFrame({ extent, ...plane }: FramePlane, story: StoryMovement) {
   const folds = foldPlaces(plane, story);
   const berthIdOf = ({ placeId, seqIndex }: MovementWaypoint) =>
-    berthAt(story.lens, placeId, seqIndex, folds.vessels)?.placeId;
+    berthAt(story.lens, placeId, seqIndex, folds.vesselsAround)?.placeId;
   const foldOf = (stop: MovementWaypoint, berthId = berthIdOf(stop)): FoldedPlace =>
     folds.byPlaceId.get(berthId ?? stop.placeId) ?? NOWHERE;
   function waypointAt(stop: MovementWaypoint): FrameWaypoint {
@@ -128,9 +128,9 @@ export function foldIntoFrame({ extent, ...plane }: FramePlane, story: StoryMove
 }
 
 export function* frameMovementOf(plane: FramePlane, story: StoryMovement): Steps<FrameMovement> {
-  const { byPlaceId, vessels, unplaceableInFrame, warnings, waypointAt } = foldIntoFrame(plane, story);
+  const { byPlaceId, vesselsAround, unplaceableInFrame, warnings, waypointAt } = foldIntoFrame(plane, story);
   const { seqRange, audit } = story.movement;
-  const carriers = story.carriers && rosterAshore(story.carriers, story.lens, vessels);
+  const carriers = story.carriers && rosterAshore(story.carriers, story.lens, vesselsAround);
   const movements: FrameMovement['movements'] = [];
   for (const mover of story.movement.movements) {
     yield;

@@ -33,7 +33,7 @@ export interface StoryPlaces {
 export interface PlaceFolds {
   byPlaceId: Map<string, FoldedPlace>;
   /** The vessels in which this map lies, or which it is: on it they stand still. */
-  vessels: ReadonlySet<string>;
+  vesselsAround: ReadonlySet<string>;
   unplaceableInFrame: UnplaceablePlace[];
   warnings: string[];
 }
@@ -148,7 +148,7 @@ export function foldPlaces(target: FoldTarget, story: StoryPlaces): PlaceFolds {
   const byName = groupBy(unplaceable, ({ placeName }) => placeName);
   return {
     byPlaceId: new Map(folds.map(({ place, folded }) => [place.id, folded])),
-    vessels: targetMap.vessels,
+    vesselsAround: targetMap.vessels,
     unplaceableInFrame: [...byName.values()].flatMap(([first]) => first ?? []),
     warnings: [...new Set(staying.flatMap(({ warnings }) => warnings))],
   };

@@ -230,6 +230,7 @@ export function* handOverDraft(
   const placedIds = valuesByKey(textChapters, (chapter) => placedFor(bookRows.get(chapter)?.id ?? '')?.id);
   const isBeside = (chapter: FoundChapter): boolean =>
     placedIds.has(chapter) && placedIds.get(chapter) !== bookRows.get(chapter)?.id;
+  // Chapters of the text whose words the book doesn't show: she has written there, or has another variant in their place.
   const notShown = new Set(chaptersToFollow.filter((chapter) => hers.findForText(chapter) || isBeside(chapter)));
   return keepBrokenOff({
     bookId,

@@ -75,9 +75,9 @@ export function* planSpine(documentId: string, { chapters }: SpineToPersist, oth
   const textsTakenFrom = [...revisedChapters.map(({ rowBefore }) => rowBefore), ...comparison.cut].flatMap(
     (row) => row.documentId ?? [],
   );
-  // These stay, as the text tells only a part of them anew.
+  // The text is only a part of the book. The texts that told these chapters before stay current, for their other ones.
   const textsInPart = comparison.kept.length > 0 ? [...textsTakenFrom, ...replacedIds.flatMap(listRevisedInPart)] : [];
-  // It has only chapters that were written here, and she may have split them off others.
+  // The text has only chapters that she has written in the application, perhaps split off those of `drafts`. So these stay current, too.
   if (!handover && homeBook) textsInPart.push(...drafts);
   const revisedInPart = textsInPart.filter((id) => id !== documentId && !replacedIds.includes(id));
   const earlierTexts = [documentId, ...replacedIds, ...revisedInPart].flatMap((id) => [id, ...listEarlierDrafts(id)]);
