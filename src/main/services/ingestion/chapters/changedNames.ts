@@ -24,6 +24,14 @@ const wordsOf = (text: string): string[] => text.match(WORD) ?? [];
 export const underNames = (names: ChangedNames, text: string): string =>
   names.size === 0 ? text : text.replace(WORD, (word) => names.get(word) ?? word);
 
+/** The same of all that a finding says, but for one field. */
+export const toldUnderNames = <Finding>(names: ChangedNames, finding: Finding, exceptField?: string): Finding =>
+  names.size === 0
+    ? finding
+    : JSON.parse(JSON.stringify(finding), (field, value) =>
+        typeof value === 'string' && field !== exceptField ? underNames(names, value) : value,
+      );
+
 /** How often a text has each word, and how often as a name within a sentence: "Will" may also begin a question. */
 interface WordCounts {
   all: ReadonlyMap<string, number>;

@@ -14,7 +14,7 @@ import {
 } from '../../../db/queries/ingestion/candidates';
 import { getChunk } from '../../../db/queries/ingestion/ingestionChunks';
 import { getChapterShowing, listTextsBeside, resolveChapterAt } from '../../../db/queries/sections/chapterSpans';
-import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
+import { type ChangedNames, compareNames, toldUnderNames } from '../chapters/changedNames';
 import { identitiesOf, isCorrected, onlyHerWords, withHerWords } from '../findings/corrections';
 import { contentOf } from '../findings/quotedEvidence';
 import { chunksOf } from './joinWaiting';
@@ -64,13 +64,6 @@ function leftOf(card: IngestionCandidate, placeOf: PlaceOf): IngestionCandidate 
   return { ...card, ...remainder, fieldProvenance, sourceChunkId: newPlace };
 }
 
-/** What a card says, with the names of the new text. What it quotes may still stand in the one before. */
-const underNewNames = ({ title, payload, fieldProvenance }: IngestionCandidate, names: ChangedNames): Told =>
-  JSON.parse(JSON.stringify({ title, payload, fieldProvenance }), (key, value) =>
-    typeof value === 'string' && key !== 'quote' ? underNames(names, value) : value,
-  );
-type Told = Pick<IngestionCandidate, 'title' | 'payload' | 'fieldProvenance'>;
-
 interface NewText {
   documentId: string;
   placeOf: PlaceOf;
@@ -96,7 +89,10 @@ function takeOver(id: string, { documentId, placeOf, names, idByIdentity }: NewT
   }
   // It shows that the old passages were read.
   insertCandidate({ ...candidate, status: 'superseded' });
-  const newCandidate = { ...remainder, ...underNewNames(remainder, names) };
+  const { title, payload, fieldProvenance } = remainder;
+  // What it quotes may still stand in the text before.
+  const newWords = toldUnderNames(names, { title, payload, fieldProvenance }, 'quote');
+  const newCandidate = { ...remainder, ...newWords };
   const matches = identitiesOf(newCandidate).flatMap(
     (identity) => getCandidate(idByIdentity.get(identity) ?? '') ?? [],
   );

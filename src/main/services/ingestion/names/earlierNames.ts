@@ -8,7 +8,7 @@ import { listDecided, listTitlesFound } from '../../../db/queries/ingestion/cand
 import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
-import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
+import { type ChangedNames, compareNames, toldUnderNames, underNames } from '../chapters/changedNames';
 import type { Named } from '../findings/itemMerge';
 import { linkOf, storedRowOf } from '../findings/recordFields';
 import { isUnruled } from '../otherWorlds';
@@ -110,12 +110,8 @@ export async function readNamesInBible(
 }
 
 /** All that a finding says, with the names as another draft has them. */
-const toldUnder = (names: ChangedNames, { candidateType, title, payload }: Named): Named => ({
-  candidateType,
-  ...JSON.parse(JSON.stringify({ title, payload }), (_, value) =>
-    typeof value === 'string' ? underNames(names, value) : value,
-  ),
-});
+const toldUnder = (names: ChangedNames, { candidateType, title, payload }: Named): Named =>
+  toldUnderNames(names, { candidateType, title, payload });
 
 /** Looks each name up once: a reading is judged by the same names again and again, and each takes several look-ups in the bible. */
 function withAnswersKept(nameNow: typeof currentName): typeof currentName {

@@ -61,13 +61,13 @@ test('each book keeps its own "3 May", with its chapter and its cast', async () 
   }
 
   // Once its chapter is cut, the first one may move into another book, though not onto that book's own.
-  await readAndPromote(bookOf('lantern', 'Mill', 'Inn', 'Ford 2'));
+  await readAndPromote(bookOf('lantern', 'Mill', 'Inn'));
   await readAndPromote(bookOf('barrel', 'Well', 'Storm 2', 'Quay'));
   expect(cast()).toEqual(both);
   await readAndPromote(bookOf('sailor', 'Storm', 'Gate', 'Bridge'));
   expect(cast()).toEqual({ ...both, '3 May': ['Mara', 'sailor'] });
   // Where it comes back, it needs a record of its own.
-  expect(await readAndPromote(bookOf('lantern', 'Storm', 'Mill', 'Inn', 'Ford 2'))).toMatchObject({ asks: 0 });
+  expect(await readAndPromote(bookOf('lantern', 'Storm', 'Mill', 'Inn'))).toMatchObject({ asks: 0 });
   expect(cast()).toMatchObject({ '3 May (3)': ['Mara', 'lantern'] });
 });
 
@@ -98,10 +98,12 @@ test('a manuscript in no book has a "3 May" of its own, which is the one of its 
 
 test('a scene whose name a draft has changed waits for nobody, and goes on as the same one', async () => {
   for (const [name, participants] of Object.entries({ Landing: ['Mara', 'Ivo'], Landfall: ['Mara'] })) {
+    const quote = `${participants.join(' and ')} counted lantern 21`;
     const text = novel('Storm', 'Tower')
       .replace('they counted lantern 20', `${name} began, and $&`)
-      .replace('they counted lantern 21', `${participants.join(' and ')} counted lantern 21`);
-    const { asked } = await readAndApprove(text, { [`${name} began`]: item('scene', name, { name, participants }) });
+      .replace('they counted lantern 21', quote);
+    const scene = item('scene', name, { name, participants }, [revealed('participants', quote)]);
+    const { asked } = await readAndApprove(text, { [`${name} began`]: scene });
     expect(asked).toHaveLength(name === 'Landing' ? 1 : 0);
     await runPromotion(graph);
     expect(listSceneProfilesWithPlacement()).toMatchObject([{ name: 'Landing', participants }]);
