@@ -124,6 +124,7 @@ export const ingestionCandidates = table(
       self.candidateType,
       self.runId,
       self.title,
+      self.promotedAt,
     ),
     index('idx_ingestion_candidates_chunk').on(self.sourceChunkId, self.status),
   ],

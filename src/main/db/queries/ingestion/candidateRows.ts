@@ -77,6 +77,10 @@ const SORT_KEYS: Record<CandidateSort, SQL> = {
   type: candidateType,
 };
 
+/** A promotion may leave one of thousands behind: of the approved, those that aren't in the bible yet come first. */
+const sortKeyOf = ({ status, sort }: CandidateFilter): SQL =>
+  status === 'approved' ? sql`(${candidates.promotedAt} IS NOT NULL) || ${SORT_KEYS[sort]}` : SORT_KEYS[sort];
+
 const orderOf =
   (sort: CandidateSort) =>
   (a: Match, b: Match): number =>
@@ -87,11 +91,11 @@ function findInOrder(filter: CandidateFilter): { matching: number; firstPlaces(m
   const { sort, search } = filter;
   const placesOf = (found: { place: number }[]) => found.map((one) => one.place);
   if (sort !== 'grade' || search.trim() !== '') {
-    const matches = matchesOf(filter, SORT_KEYS[sort]);
+    const matches = matchesOf(filter, sortKeyOf(filter));
     return { matching: matches.length, firstPlaces: (most) => placesOf(firstInOrder(matches, most, orderOf(sort))) };
   }
   const where = whereOf(filter);
-  const inOrder = getDatabase().select({ place }).from(reviewIndex).where(where).orderBy(SORT_KEYS.grade, place);
+  const inOrder = getDatabase().select({ place }).from(reviewIndex).where(where).orderBy(sortKeyOf(filter), place);
   return {
     matching: getDatabase().select({ rows: count() }).from(reviewIndex).where(where).get()?.rows ?? 0,
     firstPlaces: (most) => placesOf(inOrder.limit(most).all()),

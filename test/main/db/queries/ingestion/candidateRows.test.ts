@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { listCandidateIds, listCandidateRows } from '../../../../../src/main/db/queries/ingestion/candidateRows';
-import { insertCandidate } from '../../../../../src/main/db/queries/ingestion/candidates';
+import { insertCandidate, markCandidatePromoted } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { openRun } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
 import {
   CANDIDATES_A_PAGE,
@@ -36,6 +36,16 @@ test.each<[Partial<CandidateFilter>, string[]]>([
     types: ['character', 'location', 'prop'],
     awaitingPromotion: 1,
   });
+});
+
+test('what a promotion has left behind comes first among the approved, in each order', () => {
+  const approved = { ...PROP, status: 'approved' } as const;
+  markCandidatePromoted(insertCandidate({ ...approved, title: 'Anchor', qualityGrade: 'high' }));
+  insertCandidate({ ...approved, title: 'Oar' });
+  for (const sort of ['grade', 'title', 'type'] as const) {
+    const { rows } = listCandidateRows({ status: 'approved', sort });
+    expect(rows.map(({ title }) => title)).toEqual(['Oar', 'Anchor']);
+  }
 });
 
 test('a page goes on where the one before ended, and one past the end is the last', () => {
