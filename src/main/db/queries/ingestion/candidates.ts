@@ -363,11 +363,14 @@ const idsJoinedInto = ({ payload }: IngestionCandidate): string[] =>
 const isTakenApart = (candidate: IngestionCandidate): boolean =>
   idsJoinedInto(candidate).some((id) => (getCandidate(id)?.status ?? 'superseded') !== 'superseded');
 
-/** The findings on a merged candidate, but for what she has put back from it. One of them may have been merged before. */
+/**
+ * The findings on a merged candidate, but for what she has put back from it. One of them may have been merged before. While a text is
+ * stored that tells of them, they wait by themselves, and `consolidated` is false.
+ */
 export const listMembers = (merged: IngestionCandidate): IngestionCandidate[] =>
   idsJoinedInto(merged)
     .flatMap((id) => getCandidate(id) ?? [])
-    .filter(({ status }) => status === 'superseded')
+    .filter(({ status }) => status === (merged.payload.consolidated === false ? 'pending' : 'superseded'))
     .flatMap((one) => (one.documentId ? one : listMembers(one)));
 
 /** What the author has ruled on under a title, however that is spelled, the last ruling first. */

@@ -89,10 +89,14 @@ export async function withJoinedParted<T>(documentId: string, job: () => Promise
     const members = listMembers(card).map(toMember);
     if (!members.some((member) => texts.includes(member.documentId))) return;
     membersByCard.set(card.id, members);
-    setStatusUnstamped(
-      members.map(({ id }) => id),
-      'pending',
-    );
+    const ids = members.map(({ id }) => id);
+    // Should the application end before they are joined again, the next reading knows by this that they belong to the card.
+    const partedFrom = { consolidated: false, consolidated_from: ids.map((candidateId) => ({ candidateId })) };
+    inTransaction(() => {
+      deleteCandidates([card.id]);
+      insertCandidate({ ...card, payload: { ...card.payload, ...partedFrom } }, card.id);
+      setStatusUnstamped(ids, 'pending');
+    });
     for (const { id } of listWaitingAs(card)) idsBefore.add(id);
   });
   try {

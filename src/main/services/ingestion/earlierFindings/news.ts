@@ -145,7 +145,10 @@ export function openNews(source: Source, subjects: Subjects) {
     if (bibleSays(renamedItem)) return ruledButMissing;
     const isKnown = yield* isSettled(field, renamedItem, rulings, bibleValues[0]);
     if (!isKnown || (yield* isLeftOver(field, bibleValues[0], rulings))) return { outcome: 'asked' };
-    if (bibleValues.length === 0) return ruledButMissing;
+    // What she has approved is in the bible after her next promotion, and another word for it must not replace that.
+    const approvedValues = rulings.flatMap((one) => (isRefused(one) || one.promotedAt ? [] : listSaid(one, field)));
+    const isApproved = [renamedItem.payload[field]].flat().every(valuesIn(approvedValues));
+    if (bibleValues.length === 0 && (approvedValues.length === 0 || isApproved)) return ruledButMissing;
     // What else the list has may have gone from the story.
     const isTold = valuesIn(asList(toldNow(item).payload[field]));
     return { outcome: 'settled', isBibleOutdated: Array.isArray(value) && !bibleValues.every(isTold) };

@@ -95,7 +95,10 @@ export function* openSubjects(source: Source) {
   const wordsBehind = (field: string, one: IngestionCandidate): FieldProvenanceEntry[] => listBehind(one)(field);
   const listBeside = lookedUp((ruling: IngestionCandidate) =>
     lookedUp((field: string): Quoted[] =>
-      fieldsOn(ruling).flatMap((entry) => (entry.field === field ? [entry, ...(entry.otherWords ?? [])] : [])),
+      // A card of several findings has only the quotations of its own values, and its ruling on each of them has all of that one.
+      [...fieldsOn(ruling), ...ruling.fieldProvenance].flatMap((entry) =>
+        entry.field === field ? [entry, ...(entry.otherWords ?? [])] : [],
+      ),
     ),
   );
   /** The same with what speaks for those that gave way to it: a card names one value of several. */
