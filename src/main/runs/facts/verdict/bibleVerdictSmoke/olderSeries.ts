@@ -85,6 +85,7 @@ export async function checkOlderSeries(expectations: Expectations, v: BibleVerdi
     'schema-behind',
     `DROP INDEX idx_ingestion_candidates_promotable;
      ALTER TABLE ingestion_runs DROP COLUMN chunks_submitted;
+     DROP INDEX idx_ingestion_candidates_review;
      ALTER TABLE ingestion_candidates DROP COLUMN promoted_at`,
   );
   equal('8f. ★★ each metric that could not be asked is named with its column', behind.schemaCurrency, {
