@@ -102,4 +102,13 @@ leadLives([
     ],
     asked: '',
   },
+  {
+    life: 'whoever has a new name in a chapter by itself is all there that the rest of the book tells of them',
+    evenings: [
+      'Storm: In the rain Ida walked home along the harbour. Ida is a pilot. / Mill / Ford: Ida is a smith.',
+      evening('Storm: In the rain Lena walked home along the harbour. Lena is a pilot.', { from: 1 }),
+      'Storm: In the rain Lena walked home along the harbour. Lena is a pilot. / Mill / Ford: Lena is a smith.',
+    ],
+    bible: 'Lena is a smith.',
+  },
 ]);
