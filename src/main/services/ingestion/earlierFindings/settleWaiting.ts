@@ -38,8 +38,11 @@ function* findSettled() {
       const judge = openNews(source, yield* openSubjects(source));
       for (const { id, status, ...card } of runCards) {
         const rationale = card.rationale.replace(UNTIL_NAMED, '').trim();
-        const [{ item, ruling }] = yield* judge({ ...card, rationale, fields: card.fieldProvenance });
-        const rulingNow = { status: ruling?.status ?? 'pending', promotedAt: ruling?.promotedAt ?? null };
+        const parts = yield* judge({ ...card, rationale, fields: card.fieldProvenance });
+        const [{ item, ruling }] = parts;
+        // The card stays whole. Where the bible says some of it otherwise by now, a promotion must write none of it.
+        const promotedAt = ruling && parts.map((part) => part.ruling?.promotedAt).find(Boolean);
+        const rulingNow = { status: ruling?.status ?? 'pending', promotedAt: promotedAt ?? null };
         if (rulingNow.status !== status) settledCandidates.push({ id, ...rulingNow, rationale: item.rationale });
       }
     }

@@ -1,4 +1,4 @@
-import { consolidate, correct, ghostwriter, outOfCanon, remove, rename, strike } from './acts';
+import { consolidate, correct, ghostwriter, outOfCanon, promoteApproved, remove, rename, strike } from './acts';
 import { evening, leadLives, promote } from './kit';
 
 /** She corrects what she has written, and hands in the novel again. What she has decided is no question twice. */
@@ -416,6 +416,17 @@ leadLives([
     life: 'and nothing, once the bible has the new name, too',
     evenings: [draftWith('Ada', 'Tom is a cook.'), rename('Ada', 'Eve'), draftWith('Eve', "Tom's build: tall.")],
     asked: '',
+  },
+  {
+    life: 'and what the bible says otherwise since stays, when she gives somebody their new name there after the draft',
+    evenings: [
+      `Storm: ${keeps('Ada')} Ada is a nurse. Ada's build: tall. / Mill / Ford`,
+      ghostwriter('Ada is a spy.'),
+      evening(`Storm: ${keeps('Eve')} Eve is a nurse. Eve's build: tall. / Mill / Ford`, { answer: 'later' }),
+      rename('Ada', 'Eve'),
+      promoteApproved,
+    ],
+    bible: "Eve is a spy. Eve's build: tall.",
   },
   {
     life: 'and nobody waits twice while the first draft has no answer',
