@@ -167,8 +167,11 @@ export function openNews(source: Source, subjects: Subjects) {
 
     const question = withOwnQuotes(part('asked'));
     // Somebody of whom neither she nor the bible has said anything.
-    if (rulings.length === 0 && !record)
-      return [{ item: withReason(question, sayFormerName(item, names)), ruling: null }];
+    if (rulings.length === 0 && !record) {
+      // First of all that the card says: of a main character, it shows only the beginning.
+      const rationale = `${sayFormerName(item, names)} ${question.rationale}`.trim();
+      return [{ item: { ...question, rationale }, ruling: null }];
+    }
     const [ruledPart, settledPart] = [part('ruled'), part('settled')];
     const tells = (one: Found): boolean => fieldsOf(one).length > 0;
     /** Puts before some parts the question, if there is one, and leaves out those that tell nothing beside it. */
