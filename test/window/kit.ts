@@ -102,6 +102,7 @@ interface Node {
   nodeName: string;
   nodeValue: string;
   backendNodeId: number;
+  attributes?: string[];
   children?: Node[];
   shadowRoots?: Node[];
   shadowRootType?: string;
@@ -124,12 +125,20 @@ export class Dialogs {
     return new Dialogs(page, await page.context().newCDPSession(page));
   }
 
-  /** The elements of the dialog that lies on top, if there is one. */
-  private async top(nodeName: string): Promise<Node[]> {
+  /** One that was answered stays for a moment, closed. */
+  private async drawn(): Promise<Node[]> {
     const { root } = await this.session.send('DOM.getDocument', { depth: -1, pierce: true });
     const page = (root as Node).children?.find((node) => node.nodeName === 'HTML');
-    const drawn = page?.children?.flatMap((node) => node.shadowRoots ?? []) ?? [];
-    const top = drawn.findLast((shadow) => shadow.shadowRootType === 'closed');
+    const shadows = page?.children?.flatMap((node) => node.shadowRoots ?? []) ?? [];
+    return shadows
+      .filter((shadow) => shadow.shadowRootType === 'closed')
+      .flatMap(below)
+      .filter((node) => node.nodeName === 'DIALOG');
+  }
+
+  /** The elements of the dialog that lies on top, if there is one. */
+  private async top(nodeName: string): Promise<Node[]> {
+    const top = (await this.drawn()).findLast(({ attributes = [] }) => attributes.includes('open'));
     return top ? below(top).filter((node) => node.nodeName === nodeName) : [];
   }
 
@@ -160,8 +169,8 @@ export class Dialogs {
     await this.page.keyboard.press('Enter');
   }
 
-  /** Waits until none is open. */
+  /** Waits until none is left. */
   async closed(): Promise<void> {
-    await until(async () => (await this.top('H1')).length === 0);
+    await until(async () => (await this.drawn()).length === 0);
   }
 }
