@@ -213,7 +213,9 @@ export async function runPromotion(
   onPromoted?: ReportPromoted,
   only?: readonly string[],
 ): Promise<PromotionSummary> {
-  const approved = listApprovedUnpromotedCandidates().filter(({ id }) => only?.includes(id) ?? true);
+  // A reading promotes thousands again as it ends.
+  const chosenIds = only && new Set(only);
+  const approved = listApprovedUnpromotedCandidates().filter(({ id }) => chosenIds?.has(id) ?? true);
   const { here: ofHerWorld, elsewhere: ofOtherWorlds } = partByWorld(approved);
   const batch = [...ofHerWorld, ...ofOtherWorlds];
   const summary = emptySummary(batch.length);
