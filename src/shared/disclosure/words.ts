@@ -1,5 +1,6 @@
 import { beginningOf } from '../common/codePoints';
 import { fieldLabel } from '../history/fieldLabels';
+import { withLabel } from '../history/savedValues';
 import { type AssembledDisclosures, type DisclosurePosition, POSITION_RUNGS } from '../types/disclosure/disclosure';
 import type { BibleFact } from '../types/facts/facts';
 import { isInBook, saysWhichChapter } from '../types/sections/section';
@@ -12,8 +13,9 @@ export function factLabelOf({
   field,
   assertedValue,
 }: Pick<BibleFact, 'subjectKind' | 'field' | 'assertedValue'>): string {
-  const beginning = beginningOf(assertedValue, MOST_OF_A_VALUE);
-  return `${fieldLabel(subjectKind, field)}: ${beginning}${beginning === assertedValue ? '' : '…'}`;
+  const value = withLabel(field, assertedValue);
+  const beginning = beginningOf(value, MOST_OF_A_VALUE);
+  return `${fieldLabel(subjectKind, field)}: ${beginning}${beginning === value ? '' : '…'}`;
 }
 
 /** `isOrdered` means that the order has a place for it. Without a label, it is then that of a version beside the book. */

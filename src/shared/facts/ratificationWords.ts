@@ -1,4 +1,5 @@
 import { fieldLabel } from '../history/fieldLabels';
+import { withLabel } from '../history/savedValues';
 import type { FactOrigin } from '../types/facts/bible';
 import type { MigrationCanonOffer, RatificationFilter, RatificationQueue, RatificationRow } from '../types/facts/facts';
 import type { SubjectQueueFilter } from '../types/facts/subjectQueue';
@@ -85,8 +86,9 @@ export const unchangedBecause = (why: string): string => `Nothing was changed: $
 export function acceptanceNotice(row: RatificationRow, superseded: string): string {
   const { subjectKind, subjectRef, field, assertedValue } = row;
   const accepted = `Accepted: ${subjectRef}'s ${fieldLabel(subjectKind, field).toLowerCase()}`;
-  if (superseded === '') return `${accepted} was empty and is now "${assertedValue}".`;
+  const [valueBefore, value] = [superseded, assertedValue].map((one) => withLabel(field, one));
+  if (superseded === '') return `${accepted} was empty and is now "${value}".`;
   // A record that held this very value has had nothing replaced, and the archive has nothing of it.
-  if (superseded === assertedValue) return `${accepted} is now "${assertedValue}".`;
-  return `${accepted} is now "${assertedValue}". The previous value ("${superseded}") is in the retcon archive.`;
+  if (superseded === assertedValue) return `${accepted} is now "${value}".`;
+  return `${accepted} is now "${value}". The previous value ("${valueBefore}") is in the retcon archive.`;
 }

@@ -143,6 +143,24 @@ test('a link opens the proposals, and a refused one says why', async () => {
   await sees(`Accepted: Mara's occupation is now "pilot". The previous value ("cook") is in the retcon archive.`);
 });
 
+test('a gender and pronouns read as words wherever their facts are listed', async () => {
+  const { page, main, press, sees } = await openQueue('/ratify?canonState=proposal', (addFact) => {
+    addFact('gender', 'said the pilot', 'exact', { assertedValue: 'NON_BINARY', inCanon: false });
+    archiveRecord({
+      ...{ subjectKind: 'character', subjectRef: 'Mara', supersededBy: 'human' },
+      ...{ field: 'pronouns', supersededValue: 'HE_HIM' },
+    });
+    getRawDatabase().exec("UPDATE character_profiles SET pronouns = 'SHE_HER'");
+  });
+  await sees('Non-binary');
+  await press('Accept into the bible');
+  await sees(`Accepted: Mara's gender was empty and is now "Non-binary".`);
+  await page.goto('/#/retcons');
+  await sees('he/him');
+  await sees('she/her');
+  expect(await main.innerText()).not.toMatch(/[A-Z]_[A-Z]/);
+});
+
 test('verdicts given during a slow one all count, and claims beyond the first rows come by themselves', async () => {
   const slow = heldBack();
   const { page, main, press, sees } = await openQueue(

@@ -67,6 +67,16 @@ test.each<[Partial<PromotionSummary>, string]>([
     'Promoted all 1. 1 value that you had ratified was replaced, and Retcons keeps what was there. Mara · Role: “ratified”. 1 value that you had taken out of canon was replaced, and Retcons keeps what was there. Mara · Role: “taken out of canon”. 1 value that you had approved was replaced, and Retcons keeps what was there. Mara · Role: “approved”',
   ],
   [
+    {
+      batchSize: 1,
+      promoted: 1,
+      ruledBefore: [
+        { subjectKind: 'character', subjectRef: 'Mara', field: 'pronouns', value: 'HE_HIM', ruling: 'ratified' },
+      ],
+    },
+    'Promoted all 1. 1 value that you had ratified was replaced, and Retcons keeps what was there. Mara · Pronouns: “he/him”',
+  ],
+  [
     { batchSize: 3, promoted: 1 },
     'Promoted 1 of 3. 2 were not written and were not skipped — the adapter declined them; they stay approved and can promote on a later run.',
   ],

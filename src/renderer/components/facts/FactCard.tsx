@@ -3,6 +3,7 @@ import { counted } from '../../../shared/common/counted';
 import type { FactAttribution } from '../../../shared/facts/candidateAttribution';
 import { fieldLabel } from '../../../shared/history/fieldLabels';
 import { dotted, stampInWords } from '../../../shared/history/historyWords';
+import { withLabel } from '../../../shared/history/savedValues';
 import type { BibleFact, SupportedFact } from '../../../shared/types/facts/facts';
 import { useRequest } from '../../hooks/useRequest';
 import { FactHistoryList } from '../history/FactHistoryList';
@@ -36,6 +37,7 @@ export function FactCard({
   onUseQuote?(quote: string): void;
 }) {
   const { id, subjectKind, field, assertedValue, ratified, inCanon, stale, origin, reasoning, evidence } = fact;
+  const value = withLabel(field, assertedValue);
   return (
     <article
       aria-label={fieldLabel(subjectKind, field)}
@@ -44,7 +46,7 @@ export function FactCard({
       <div className="flex items-start gap-4">
         <div className="min-w-0 grow space-y-1.5">
           <Standing fact={fact} />
-          <ValueText text={assertedValue} />
+          <ValueText text={value} />
           <Ruling verb={inCanon ? 'canon restored' : 'canon removed'} by={fact.canonSetBy} at={fact.canonSetAt} />
           <Ruling verb={ratified ? 'ratified' : 'un-ratified'} by={fact.ratifiedBy} at={fact.ratifiedAt} />
         </div>
@@ -66,7 +68,7 @@ export function FactCard({
       {stale && (
         <Note tone={inCanon ? 'danger' : 'plain'}>
           {inCanon
-            ? `The bible now says “${assertedValue}” is out of date. Edit this field and save — your edit becomes the fact — or re-extract to re-cite it.`
+            ? `The bible now says “${value}” is out of date. Edit this field and save — your edit becomes the fact — or re-extract to re-cite it.`
             : 'The bible says otherwise, and this is not canon. Under Ratification, you can accept it into the bible.'}
         </Note>
       )}

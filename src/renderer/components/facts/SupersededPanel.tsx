@@ -88,7 +88,11 @@ function RecordCard({ record, stands }: { record: SupersededRecord; stands: bool
           {`${stands ? 'kept' : 'replaced'} ${formatWhen(supersededAt)} by ${stampInWords(supersededBy)}`}
         </span>
       </div>
-      {supersededValue ? <Value v={supersededValue} selfName={record.subjectRef} /> : <Absent>(empty)</Absent>}
+      {supersededValue ? (
+        <Value v={supersededValue} selfName={record.subjectRef} field={record.field} />
+      ) : (
+        <Absent>(empty)</Absent>
+      )}
       {reasoning && <p className="text-sm wrap-anywhere text-muted italic">{reasoning}</p>}
       {evidence.map(({ id, quote, locator }) => (
         <p key={id} className="border-l-2 border-border pl-3 font-serif text-sm wrap-anywhere">

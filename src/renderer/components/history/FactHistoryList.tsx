@@ -10,6 +10,7 @@ import {
   factWhoText,
 } from '../../../shared/history/factHistoryWords';
 import { dotted, FILTER_OVER, formatWhen } from '../../../shared/history/historyWords';
+import { withLabel } from '../../../shared/history/savedValues';
 import type { FactHistoryEntry } from '../../../shared/types/facts/facts';
 import { useRequest } from '../../hooks/useRequest';
 import { Fold } from '../shared/layout/Fold';
@@ -100,7 +101,9 @@ function FactEntry({
           <span className="text-muted">{factWhoText(entry)}</span>
           <span className="text-muted tabular-nums">{formatWhen(entry.at)}</span>
         </span>
-        {!open && <span className="block truncate font-serif">{entry.value || <Absent />}</span>}
+        {!open && (
+          <span className="block truncate font-serif">{withLabel(entry.field, entry.value) || <Absent />}</span>
+        )}
       </button>
       {open && <FactAsItStood entry={entry} />}
     </div>
@@ -108,10 +111,10 @@ function FactEntry({
 }
 
 function FactAsItStood({ entry }: { entry: FactHistoryEntry }) {
-  const { value, origin, confidence, reasoning, citations } = entry;
+  const { field, value, origin, confidence, reasoning, citations } = entry;
   return (
     <div className="mx-2 mt-1 mb-3 space-y-1.5 border-l-2 border-border pl-3">
-      <ValueText text={value} />
+      <ValueText text={withLabel(field, value)} />
       <Note>{dotted(factStandingText(entry), origin, confidence)}</Note>
       {reasoning && <Note tone="plain">{`Reasoning: ${reasoning}`}</Note>}
       {citations.length === 0 && <Absent>No passage.</Absent>}

@@ -2,7 +2,7 @@ import { beginningOf } from '../../../../shared/common/codePoints';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { parseSubjectQueueId, subjectQueueId } from '../../../../shared/facts/subjectQueueId';
 import { fieldLabel } from '../../../../shared/history/fieldLabels';
-import { shownValue } from '../../../../shared/history/savedValues';
+import { shownValue, withLabel } from '../../../../shared/history/savedValues';
 import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../../../shared/types/facts/subjectQueue';
 import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
@@ -69,7 +69,7 @@ const filledColumns = (row: StoredRow): [column: string, value: string][] =>
 
 function previewOf(kind: string, [column, value]: [string, string]): string {
   const display = shownValue(value, '', column);
-  const text = display.kind === 'list' ? display.items.join(', ') : value;
+  const text = display.kind === 'list' ? display.items.join(', ') : withLabel(column, value);
   return `${fieldLabel(kind, column)}: ${text.length > PREVIEW_MAX ? `${beginningOf(text, PREVIEW_MAX)}…` : text}`;
 }
 

@@ -1,4 +1,5 @@
 import { asText } from '../../../../shared/common/unknownValues';
+import { fieldLabel } from '../../../../shared/history/fieldLabels';
 import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import type { FactAcceptance } from '../../../../shared/types/ingestion/inference';
 import { getFact, setFactCanonical, setFactRatified } from '../../../db/queries/facts/bibleFacts';
@@ -54,7 +55,7 @@ export function acceptProposedFactRows(graph: GraphClient, factId: string): Fact
   const write = SUBJECT_WRITERS[subjectKind];
   if (!write) return refuse(noWriterFor(subjectKind));
 
-  const reason = `"${subjectRef}" is no longer in the bible, or its ${field} can't hold this value`;
+  const reason = `"${subjectRef}" is no longer in the bible, or its ${fieldLabel(subjectKind, field).toLowerCase()} can't hold this value`;
   // Some writers make a record where there is none, and it would hold this one value. Only the series bible may begin so.
   if (subjectKind !== 'series_bible' && !SUBJECT_ROWS[subjectKind]?.(subjectRef)) return refuse(reason);
 

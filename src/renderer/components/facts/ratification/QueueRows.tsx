@@ -3,6 +3,7 @@ import { inQuotes } from '../../../../shared/common/inQuotes';
 import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
 import { fieldLabel } from '../../../../shared/history/fieldLabels';
 import { dotted, stampInWords } from '../../../../shared/history/historyWords';
+import { withLabel } from '../../../../shared/history/savedValues';
 import type { RatificationRow } from '../../../../shared/types/facts/facts';
 import { isHistoryKind } from '../../../../shared/types/facts/history';
 import type { SubjectQueueRow } from '../../../../shared/types/facts/subjectQueue';
@@ -51,7 +52,7 @@ const FactText = memo(({ row, attribution }: { row: RatificationRow; attribution
         )}
       </RowHead>
       <div className={`grid items-start gap-x-5 gap-y-1.5 ${quote ? '@2xl:grid-cols-2' : ''}`}>
-        <ValueText text={row.assertedValue} />
+        <ValueText text={withLabel(row.field, row.assertedValue)} />
         {quote && (
           <blockquote
             title={quote}
@@ -83,7 +84,7 @@ export function QueueRow({
         <Button
           small
           tone="accent"
-          hint={`Write "${row.assertedValue}" into ${row.subjectRef}'s ${fieldLabel(row.subjectKind, row.field)}, archive what it replaces, and mark this fact canon + ratified.${isHistoryKind(row.subjectKind) ? '' : ' There is no way back.'}`}
+          hint={`Write "${withLabel(row.field, row.assertedValue)}" into ${row.subjectRef}'s ${fieldLabel(row.subjectKind, row.field)}, archive what it replaces, and mark this fact canon + ratified.${isHistoryKind(row.subjectKind) ? '' : ' There is no way back.'}`}
           onClick={() => onAccept(row)}
         >
           Accept into the bible

@@ -1,5 +1,5 @@
 import { formatWhen } from '../../../../shared/history/historyWords';
-import { shownValue } from '../../../../shared/history/savedValues';
+import { shownValue, withLabel } from '../../../../shared/history/savedValues';
 import type { RetconLedgerRow } from '../../../../shared/types/facts/superseded';
 import { Absent, ValueText } from '../../history/Value';
 import { Badge } from '../../shared/status/Chip';
@@ -11,7 +11,7 @@ import { StandingBadge } from '../StandingBadge';
 function inOneText({ subjectRef, field }: RetconLedgerRow, value: string | null): string | null {
   const display = shownValue(value, subjectRef, field);
   if (display.kind === 'list') return display.items.join(', ');
-  return value && display.kind === 'empty' ? '' : value;
+  return value && (display.kind === 'empty' ? '' : withLabel(field, value));
 }
 
 /** What a text said is someone else's only where the whole story is: most authors read in their own novel. */
