@@ -81,17 +81,18 @@ test('quick keys rule on one candidate after the other, and the focus goes on wi
 });
 
 test('a card says before the yes what will stay in the bible, and whom she has refused', async () => {
-  upsertSeriesBible({ logline: 'Salt.' });
+  upsertSeriesBible({ logline: 'Salt.', genre: 'Comedy' });
   const settled = { subjectKind: 'series_bible', subjectRef: SINGLETON, field: 'logline' } as const;
   upsertFact({ ...settled, assertedValue: 'Salt.', origin: 'authored', confidence: 'high' });
   const rationale = 'Passages differ: coreThemes ("salt" kept vs "sea"); logline ("Sugar." kept vs "Honey.").';
-  const card = { title: 'The book', payload: { logline: 'Sugar.' }, rationale };
+  const card = { title: 'The book', payload: { logline: 'Sugar.', genre: 'Farce' }, rationale };
   store.insertCandidate({ candidateType: 'series_bible', qualityGrade: 'high', relevanceGrade: 'high', ...card });
   store.updateCandidateStatus(addProp('Bell'), 'rejected');
   addProp('Bell');
   const { row, sees } = await openReview(0);
   await row('The book').click();
   await sees('In the bible now: “Salt.”, which stays as you settled it');
+  await sees('In the bible now: “Comedy”, until you promote this');
   await sees('Core themes ("salt" kept vs "sea"); Logline ("Sugar."');
   await row('Bell').click();
   await sees('You have refused “Bell” before');

@@ -35,8 +35,8 @@ export interface PlacedEntry extends FieldProvenanceEntry {
 /** What she has where a candidate says otherwise. */
 export interface OtherValue {
   value: string;
-  /** In the bible, it gives way (`open`) or stays, for one of two reasons. Else she has typed it into another card. */
-  standing: 'open' | 'settled' | 'toldLater' | 'typed';
+  /** In the bible, a promotion replaces it or leaves it, for one of two reasons. Else she has typed it into another card. */
+  standing: 'open' | 'replaced' | 'settled' | 'toldLater' | 'typed';
 }
 
 export interface OpenCandidate extends IngestionCandidate {

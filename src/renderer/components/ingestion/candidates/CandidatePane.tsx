@@ -163,6 +163,7 @@ interface ClaimProps {
 function otherInWords({ value, standing }: OtherValue): string {
   if (standing === 'typed') return `You have typed ${inQuotes(value)} before`;
   const inBible = `In the bible now: ${value ? inQuotes(value) : 'nothing'}`;
+  if (standing === 'replaced') return `${inBible}, until you promote this`;
   return standing === 'open' ? inBible : `${inBible}, which ${WHY_IT_STAYS[standing][0]}`;
 }
 

@@ -87,7 +87,7 @@ const cardsForetell =
   (stays: object): Act =>
   async (series) => {
     const shown = openWaiting().flatMap(({ otherwise }) => Object.entries(otherwise));
-    const staying = shown.flatMap(([field, { standing }]) => (standing === 'open' ? [] : [[field, standing]]));
+    const staying = shown.flatMap(([field, { standing }]) => (standing === 'replaced' ? [] : [[field, standing]]));
     expect(Object.fromEntries(staying)).toEqual(stays);
     const { toldLater, factsSkipped } = await promote(series);
     const settled = factsSkipped.flatMap(({ field, yielded }) => (yielded ? [[field, 'settled']] : []));
