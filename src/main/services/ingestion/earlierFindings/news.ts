@@ -197,10 +197,13 @@ export function openNews(source: Source, subjects: Subjects) {
       : withNews(partForNextDraft);
   }
 
-  /** A tie may be settled from its other end: “Tom is the parent of May” by “May is the child of Tom”. */
+  /**
+   * A tie may be settled from its other end: “Tom is the parent of May” by “May is the child of Tom”. But what Tom calls May doesn't tell
+   * what she calls him.
+   */
   return function* judgeFinding<Found extends ExtractedItem>(item: Found): Steps<Judged<Found>> {
     const parts = yield* judge(item);
-    const itemFromOtherEnd = parts[0].ruling ? null : fromOtherEnd(item);
+    const itemFromOtherEnd = parts[0].ruling || item.payload.speaksToThem ? null : fromOtherEnd(item);
     const partsFromOtherEnd = itemFromOtherEnd && (yield* judge(itemFromOtherEnd));
     return partsFromOtherEnd?.[0].ruling ? partsFromOtherEnd : parts;
   };

@@ -77,6 +77,11 @@ const FORMS: readonly [form: RegExp, tells: (...parts: string[]) => Told][] = [
     (from = '', verb = '', to = '', dynamic = '', since = '') =>
       tie(`${from} and ${to}`, from, to, TIES[verb] ?? '', { dynamic, since }),
   ],
+  // Ada calls Tom darling.
+  [
+    /^(\w+) calls (\w+) (\w+)$/,
+    (from = '', to = '', speaksToThem = '') => tie(`${from} and ${to}`, from, to, 'KNOWS', { speaksToThem }),
+  ],
   // The mill lies in the marsh.
   [
     /^(.+) lies in (.+)$/,

@@ -98,6 +98,17 @@ leadLives([
     bible: 'Ada loves Tom dearly. Ada teaches Tom well. Tom loves Ada madly. Tom teaches Ada badly.',
   },
   {
+    life: 'what each of two feels for the other and calls them is kept, also where both use the same word',
+    evenings: [
+      enter('Ada', 'Ben'),
+      'Storm: Ada raises Ben gently. Ada calls Ben darling. / Mill: Ben obeys Ada meekly. / Ford',
+      '… / Inn: Ben calls Ada darling.',
+    ],
+    asked: 'Ben calls Ada darling.',
+    bible: 'Ada raises Ben gently. Ben obeys Ada meekly. Ada calls Ben darling. Ben calls Ada darling.',
+    cites: { 'Ada calls Ben darling.': 'Ada calls Ben darling.' },
+  },
+  {
     life: 'a mother has parents of her own, loves her child and learns from it',
     evenings: [
       enter('Ada', 'Ben', 'Gran', 'Gramps'),
