@@ -268,6 +268,17 @@ leadLives([
     ],
   },
   {
+    life: 'nor whom a draft calls otherwise, if she has renamed them like it before she deletes them',
+    evenings: [
+      `Storm: ${alone('Ada')} Ada is old. / Mill / Ford`,
+      evening(`Storm: ${alone('Ida')} Ida is old. / Mill / Ford`, { answer: 'later' }),
+      rename('Ada', 'Ida'),
+      remove('Ida'),
+      promoteApproved,
+      cast(),
+    ],
+  },
+  {
     life: 'but whom she has approved and not promoted yet waits for her promotion, whatever is read meanwhile',
     evenings: [
       evening('Storm: Wren is a nurse. / Mill / Ford', { answer: 'yes, and promotes nothing' }),
