@@ -27,6 +27,23 @@ export function readPassage(text: string) {
 }
 export type Passage = ReturnType<typeof readPassage>;
 
+/**
+ * Other full stops tell nothing new. So where she has made several sentences of an old one, and left its words as they were, each of them
+ * has the marks of that one, too.
+ */
+export function withMarksOfWhole(passage: Passage, oldSentences: readonly Sentence[]): Passage {
+  const dividedSentences = oldSentences.filter(
+    ({ words, marks }) => passage.words.includes(words) && !marks.some((mark) => passage.marks.includes(mark)),
+  );
+  const sentences = passage.sentences.map((sentence) => {
+    const isPartOf = ({ words }: Sentence): boolean =>
+      sentence.marks.some((mark) => words.includes(` ${mark.replace('|', ' ')} `));
+    const marksOfWhole = dividedSentences.filter(isPartOf).flatMap(({ marks }) => marks);
+    return { ...sentence, marks: [...sentence.marks, ...marksOfWhole] };
+  });
+  return { ...passage, sentences, marks: [...new Set(sentences.flatMap(({ marks }) => marks))] };
+}
+
 /** A passage of a draft with what a model has found in it. */
 export interface ReadPassage extends Passage {
   items: readonly ExtractedItem[];
