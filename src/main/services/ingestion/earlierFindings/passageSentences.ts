@@ -56,3 +56,15 @@ export function findNames(name: unknown): Naming {
   const parts = skeletonWords(asText(name)).filter((part) => !STOPWORDS.has(part) && part !== 's');
   return ({ words }) => parts.some((part) => words.includes(` ${part} `));
 }
+
+/** In which sentences some words stand. They may run from one into the next, as one also ends behind “Mrs.”. */
+export function findSentences({ words, sentences }: Omit<Passage, 'marks'>, quotedWords: string): Sentence[] {
+  let start = 0;
+  return sentences.filter((sentence) => {
+    // The blank between two belongs to both.
+    const end = start + sentence.words.length - 1;
+    const surroundings = words.slice(Math.max(0, start + 2 - quotedWords.length), end - 1 + quotedWords.length);
+    start = end;
+    return surroundings.includes(quotedWords);
+  });
+}

@@ -109,6 +109,26 @@ leadLives([
     asked: "Wren's distinctive features: a scar.",
   },
   {
+    life: 'a few words are news, though one sentence ends among them, and the next goes on behind them',
+    evenings: ['dead', 'away'].map((status) => {
+      const told = `A private had been flogged, and all the town cried «for Wren! She was ${status}» in spring, and it was cold.`;
+      return evening(`Storm / Mill: ${told} / Ford`, { takes: { [told]: `Wren is ${status}.` } });
+    }),
+    asked: 'Wren is away.',
+  },
+  {
+    life: 'and they go on telling who knows a secret, though the sentence that they end in is reworded',
+    evenings: ['read', 'seen'].map((verb, at) => {
+      const told = `Ada stood all that day on the wall above the harbour and the «cold sea! Tom had ${verb} it» before the morning of the last day in May.`;
+      return evening(`Storm: The will's known by: Ada. / Mill: ${told} It rained. / Ford`, {
+        takes: { [told]: "The will's known by: Tom." },
+        overlooked: at === 1 ? 'Tom' : undefined,
+      });
+    }),
+    asked: '',
+    bible: "The will's known by: Ada and Tom.",
+  },
+  {
     life: 'what a model only concludes is no question where no sentence about it is new',
     evenings: [
       'Storm: Ada seems alive. / Mill / Ford',

@@ -9,6 +9,7 @@ import type { BiblePrior, CandidateType, ExtractedItem } from '../../../../../sr
  * | Wren seems dead.                          | the same, but only concluded, without a quotation        |
  * | Wren must be dead.                        | the same, quoted so freely that a person has to place it |
  * | Wren may be dead.                         | the same, without a word on where it says so             |
+ * | They cried «Wren! Dead» that day.         | whatever a model takes it for: it quotes only that part  |
  */
 
 export type Told = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
@@ -139,7 +140,8 @@ export function extract(sentence: string, meaning = sentence): ExtractedItem[] {
   const told = readSentence(meaning);
   if (!told) return [];
   const fields = / may be /.test(sentence) ? [] : Object.keys(told.payload).filter((field) => !KEYS.includes(field));
-  const quote = / must be /.test(sentence) ? `At midnight, alas, ${sentence}` : sentence;
+  const [, quotedPart = sentence] = /«(.+)»/.exec(sentence) ?? [];
+  const quote = / must be /.test(sentence) ? `At midnight, alas, ${sentence}` : quotedPart;
   const known = fields.map((field) => (isConcluded(sentence) ? inferred(field) : revealed(field, quote)));
   return [item(told.candidateType, told.title, told.payload, known)];
 }
