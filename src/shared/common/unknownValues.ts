@@ -33,9 +33,9 @@ export const messageOf = (failure: unknown): string => (failure instanceof Error
 export const valueAt = (value: unknown, ...path: (string | number)[]): unknown =>
   path.reduce((at, step) => (typeof at === 'object' && at !== null ? Reflect.get(at, step) : undefined), value);
 
-/** Absent, a blank text or an empty list. */
+/** Absent, a blank text, or a list of nothing else. */
 export const isEmptyValue = (value: unknown): boolean =>
   value === undefined ||
   value === null ||
   (typeof value === 'string' && value.trim() === '') ||
-  (Array.isArray(value) && value.length === 0);
+  (Array.isArray(value) && value.every(isEmptyValue));

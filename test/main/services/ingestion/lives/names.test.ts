@@ -425,6 +425,14 @@ leadLives([
     bible: "Wren's aliases: Birdie.",
   },
   {
+    life: 'nor is an empty one, with which some models say that there is none',
+    evenings: [
+      'Storm: Wren is ill. / Mill',
+      evening('… / Ford: Wren slept. / Quay', { takes: { 'Wren slept.': "Wren's aliases:  ." } }),
+    ],
+    asked: '',
+  },
+  {
     life: 'nor is the one that she has in the bible, where the text calls her otherwise',
     evenings: [
       enter('Kyle', 'Kilroy'),
