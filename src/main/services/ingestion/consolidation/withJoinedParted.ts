@@ -14,7 +14,7 @@ import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { asFound, isNoted, onlyHerWords, withHerWords } from '../findings/corrections';
 import { isSameValue } from '../findings/itemMerge';
-import { presentFields } from '../findings/recordFields';
+import { fieldsOf, presentFields } from '../findings/recordFields';
 import { type Member, toMember } from './clusters';
 import { mergedCandidate } from './mergedCandidate';
 
@@ -52,10 +52,30 @@ function mergeAgain(
 const withNameAlone = (one: IngestionCandidate): Member =>
   toMember({ ...one, payload: presentFields(one.payload, ['name']) });
 
+/**
+ * She has ruled on the card while its members waited by themselves. Her ruling holds for them as they were on it, and only those of whom
+ * the text tells something else wait on.
+ */
+function keepRuling(card: IngestionCandidate, members: readonly Member[]): void {
+  inTransaction(() => {
+    const joinedFrom = members.map((member) => {
+      const candidate = getCandidate(member.id);
+      const isRuled = (field: string) => isSameValue(candidate?.payload[field], member.payload[field]);
+      if (candidate?.status === 'pending' && fieldsOf(candidate).every(isRuled))
+        setStatusUnstamped([member.id], 'superseded');
+      // What the text tells itself may have their ids by now.
+      return { candidateId: insertCandidate({ ...member, status: 'superseded' }), documentId: member.documentId };
+    });
+    deleteCandidates([card.id]);
+    insertCandidate(
+      { ...card, payload: { ...card.payload, consolidated: true, consolidated_from: joinedFrom } },
+      card.id,
+    );
+  });
+}
+
 /** Joins those of a card who still wait, with whoever has its name by now. Where nobody is left, only what she has typed stays. */
-function joinAgain(id: string, members: readonly Member[], idsBefore: ReadonlySet<string>): void {
-  const card = getCandidate(id);
-  if (card?.status !== 'pending') return;
+function joinAgain(card: IngestionCandidate, members: readonly Member[], idsBefore: ReadonlySet<string>): void {
   const candidatesNow = members
     .flatMap((member) => getCandidate(member.id) ?? [])
     .filter(({ status }) => status === 'pending');
@@ -67,8 +87,8 @@ function joinAgain(id: string, members: readonly Member[], idsBefore: ReadonlySe
       ? mergeAgain(card, [...namesakes.map(withNameAlone), ...members], [...namesakes, ...candidatesNow].map(toMember))
       : onlyHerWords({ ...herCard, payload: { name: card.payload.name, ...herCard.payload } });
   inTransaction(() => {
-    deleteCandidates([id]);
-    if (newCard) insertCandidate(newCard, id);
+    deleteCandidates([card.id]);
+    if (newCard) insertCandidate(newCard, card.id);
     setStatusUnstamped(
       [...namesakes, ...candidatesNow].map((member) => member.id),
       'superseded',
@@ -102,6 +122,10 @@ export async function withJoinedParted<T>(documentId: string, job: () => Promise
   try {
     return await job();
   } finally {
-    await forEachInSlices(membersByCard, ([id, members]) => joinAgain(id, members, idsBefore));
+    await forEachInSlices(membersByCard, ([id, members]) => {
+      const card = getCandidate(id);
+      if (card?.status === 'pending') joinAgain(card, members, idsBefore);
+      else if (card) keepRuling(card, members);
+    });
   }
 }
