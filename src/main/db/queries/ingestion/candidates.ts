@@ -231,6 +231,23 @@ function listRunsOf(models: readonly string[]): string[] {
 /** What is left, by their ids, of candidates that a new reading withdraws: null where nothing is. */
 export type Withdrawal = Map<string, Partial<typeof candidates.$inferInsert> | null>;
 
+/** What is left of a candidate without some of its quotations. It moves to the passage of the first that stays. */
+export function leftOf(
+  candidate: IngestionCandidate,
+  isWithdrawn: (entry: FieldProvenanceEntry) => boolean,
+): Partial<typeof candidates.$inferInsert> | null {
+  const firstEntry = candidate.fieldProvenance.find((entry) => !isWithdrawn(entry));
+  if (!firstEntry) return null;
+  const { payload, fieldProvenance } = withoutQuotes(candidate, isWithdrawn);
+  return {
+    sourceChunkId: firstEntry.sourceChunkId,
+    payload: JSON.stringify(payload),
+    fieldProvenance: JSON.stringify(fieldProvenance),
+    // It is no change of hers.
+    updatedAt: candidate.updatedAt,
+  };
+}
+
 /**
  * What waits from these chunks, or only what these models alone proposed. A merged candidate also holds what was found in other
  * chunks: it stays for those, and moves to the first of them. `among` has the ids of those that are meant, where not all are.
@@ -247,20 +264,9 @@ export function* findPending(
   const withdrawal: Withdrawal = new Map();
   const { id, fieldProvenance: entries } = candidates;
   for (const row of getDatabase().select({ id, entries }).from(candidates).where(isChosen).all()) {
-    const firstEntry = parseFieldProvenance(row.entries).find((entry) => !isWithdrawn(entry));
     // Thousands may go, and only what stays is read whole.
-    const candidate = firstEntry && getCandidate(row.id);
-    if (!candidate) withdrawal.set(row.id, null);
-    else {
-      const { payload, fieldProvenance } = withoutQuotes(candidate, isWithdrawn);
-      withdrawal.set(candidate.id, {
-        sourceChunkId: firstEntry.sourceChunkId,
-        payload: JSON.stringify(payload),
-        fieldProvenance: JSON.stringify(fieldProvenance),
-        // It is no change of hers.
-        updatedAt: candidate.updatedAt,
-      });
-    }
+    const candidate = parseFieldProvenance(row.entries).every(isWithdrawn) ? null : getCandidate(row.id);
+    withdrawal.set(row.id, candidate && leftOf(candidate, isWithdrawn));
     yield;
   }
   return withdrawal;
