@@ -394,6 +394,11 @@ leadLives([
     asked: 'Wren is a nurse.',
   })),
   {
+    life: 'and until then it waits once',
+    evenings: [later('Storm: Wren is a nurse. / Mill / Ford'), later('…', { model: 'better', overlooked: 'nurse' })],
+    asked: 'Wren is a nurse.',
+  },
+  {
     life: 'what she has typed over a value stays, though the chapter that told it was cut',
     evenings: [
       later("Storm: Wren is a nurse. / Mill: Wren's build: tall. / Ford / Inn"),
