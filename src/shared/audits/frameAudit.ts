@@ -1,6 +1,6 @@
 import type { Steps } from '../common/steps';
 import { type FramePlane, foldIntoFrame } from '../map/movement/frameMovement';
-import type { PlaceFolds } from '../map/movement/frameMovement/placeFold';
+import type { ProjectedPlaces } from '../map/movement/frameMovement/placeFold';
 import { type FrameAuditResult, type FrameFinding, SPATIAL_FINDING_KINDS } from '../types/audits/audit';
 import type { FrameWaypoint } from '../types/map/frameMovement';
 import type { MovementWaypoint } from '../types/map/movement';
@@ -67,7 +67,7 @@ function frameFinding(snapshot: AuditSnapshot, leg: FrameLeg, measured: FlaggedL
   return Object.assign(finding, onThisMap);
 }
 
-function warningsOf({ warnings, unplaceableInFrame }: PlaceFolds, hasScale: boolean): string[] {
+function warningsOf({ warnings, unplaceableInFrame }: ProjectedPlaces, hasScale: boolean): string[] {
   const sentences = [...warnings];
   const names = unplaceableInFrame.map(({ placeName }) => placeName);
   if (names.length > 0) {

@@ -188,7 +188,7 @@ export interface PassageBorders extends Worded {
   repeated: number;
 }
 
-const passagesSaid = perConnection((raw: RawDatabase) => ({
+const storedPassages = perConnection((raw: RawDatabase) => ({
   list: raw.prepare<[], Worded & { row: number }>(
     'SELECT words_hash AS wordsHash, min(rowid) AS row FROM ingestion_chunks GROUP BY words_hash',
   ),
@@ -199,11 +199,11 @@ const passagesSaid = perConnection((raw: RawDatabase) => ({
 }));
 
 /** All that passages of any text say, each once, by the first of those that say it. */
-export const listPassagesSaid = (): (Worded & { row: number })[] => passagesSaid(getRawDatabase()).list.all();
+export const listStoredPassages = (): (Worded & { row: number })[] => storedPassages(getRawDatabase()).list.all();
 
 /** So many characters of its beginning and its end; undefined when its text has been deleted since. */
 export const readPassageBorders = (row: number, characters: number): PassageBorders | undefined =>
-  passagesSaid(getRawDatabase()).readBorders.get({ row, characters });
+  storedPassages(getRawDatabase()).readBorders.get({ row, characters });
 
 export const countChunks = (documentId: string): number => countRows(chunks, eq(chunks.documentId, documentId));
 

@@ -6,7 +6,7 @@ import { listBooks } from '../../../db/queries/sections/books';
 import { bodyOf } from '../../sections/detection/textBody';
 import { readWrittenHere } from './chapterSpine/readChapters';
 import { readSentences, sharesMuch } from './sharedSentences';
-import { openTeasers } from './teasers';
+import { createTeaserTest } from './teasers';
 import { type DocumentHead, isManuscript } from './whoseText';
 
 /** Which texts have so many words in common that one may be a draft of the other. */
@@ -49,7 +49,7 @@ export function* findAlikeTexts(document: StoredDocument, heads: readonly Docume
   const manuscriptHashes = manuscripts.map(({ contentHash }) => contentHash);
   let herSentences: Set<string> | undefined;
   let sentences: Set<string> | undefined;
-  let isTeaserAlone: ReturnType<typeof openTeasers> | undefined;
+  let isTeaserAlone: ReturnType<typeof createTeaserTest> | undefined;
   const alikeIds: string[] = [];
   for (const { id, sourcePath, contentHash } of heads) {
     if (id === document.id) continue;
@@ -65,7 +65,7 @@ export function* findAlikeTexts(document: StoredDocument, heads: readonly Docume
       const otherSentences = yield* readWithout(herSentences, content);
       const isAlike = sharesMuch(sentences, otherSentences, areKin ? REVISED_SHARE_OF_KIN : REVISED_SHARE);
       // A novel may end with the first chapter of the next one.
-      isTeaserAlone ??= openTeasers({ content: document.content, sentences }, REVISED_SHARE);
+      isTeaserAlone ??= createTeaserTest({ content: document.content, sentences }, REVISED_SHARE);
       const isDraft = isAlike && (areKin || !(yield* isTeaserAlone({ content, sentences: otherSentences })));
       areDraftsByKey.set(pairKey, isDraft);
     }

@@ -14,9 +14,9 @@ const WORD = /[\p{L}\p{N}]+/gu;
 /** A capitalised word behind another one, where no sentence begins. Behind a quotation mark one may. */
 const NAME_WITHIN = /(?<=[\p{L}\p{N}],?\s)\p{Lu}[\p{L}\p{N}]*/gu;
 /** Of the sentences that tell of a name, so many have to agree. */
-const AGREEING = 0.9;
+const LEAST_AGREEING = 0.9;
 /** An author may have overlooked the old name in some places. */
-const OVERLOOKED = 0.05;
+const MOST_OVERLOOKED = 0.05;
 
 const wordsOf = (text: string): string[] => text.match(WORD) ?? [];
 
@@ -41,7 +41,7 @@ interface WordCounts {
 /** The names that are next to unknown to the other text. */
 function namesOnlyIn(counts: WordCounts, otherCounts: WordCounts): Set<string> {
   const isMissing = (kind: keyof WordCounts, word: string): boolean =>
-    (otherCounts[kind].get(word) ?? 0) <= (counts[kind].get(word) ?? 0) * OVERLOOKED;
+    (otherCounts[kind].get(word) ?? 0) <= (counts[kind].get(word) ?? 0) * MOST_OVERLOOKED;
   function isName(word: string): boolean {
     const lowerCased = word.toLowerCase();
     if (word === lowerCased) return false;
@@ -95,7 +95,7 @@ function* findChangedNames(textBefore: string, textNow: string): Steps<ChangedNa
   const changedNames = new Map<string, string>();
   for (const [pair, times] of pairCounts) {
     const [oldName = '', newName = ''] = pair.split(' ');
-    const isSure = [`${oldName} `, ` ${newName}`].every((key) => times >= (pairCounts.get(key) ?? 0) * AGREEING);
+    const isSure = [`${oldName} `, ` ${newName}`].every((key) => times >= (pairCounts.get(key) ?? 0) * LEAST_AGREEING);
     if (oldName && newName && isSure) changedNames.set(oldName, newName);
   }
   return changedNames;

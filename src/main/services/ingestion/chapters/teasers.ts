@@ -49,7 +49,7 @@ const isPrintedBehind = (novel: Opening, next: Opening): boolean =>
  * chapter one, each with its own, and go on without each other. Corrected chapters that come with new ones count on from
  * their book.
  */
-export function openTeasers(text: Text, leastShare: number): (otherText: Text) => Steps<boolean> {
+export function createTeaserTest(text: Text, leastShare: number): (otherText: Text) => Steps<boolean> {
   let opening: Opening | undefined;
   return function* isTeaserAlone(otherText) {
     opening ??= yield* readOpening(text);

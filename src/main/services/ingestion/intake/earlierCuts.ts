@@ -5,14 +5,14 @@ import type { Span } from '../../../../shared/common/textLines';
 import { FULL_CHUNK_CHARS } from '../../../../shared/ingestion/chunkSize';
 import {
   type LabelledChunk,
-  listPassagesSaid,
+  listStoredPassages,
   type WordedChunk,
   withKnownLabels,
   withWords,
 } from '../../../db/queries/ingestion/ingestionChunks';
 import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
 import { chunkDocument, type Stretch } from './chunker';
-import { findUnchanged, openHashes } from './unchangedPassages';
+import { createPassageHasher, findUnchanged } from './unchangedPassages';
 
 /**
  * A passage is paid for once, as long as it keeps its words. Cut by length alone, a paragraph that is put in would give all
@@ -51,7 +51,7 @@ function chooseApart(spans: readonly Stretch[]): Stretch[] {
  * Leaves out passages that have room for the new text beside them, so that both are read together: two crumbs would stay two
  * in all drafts to come.
  */
-const withoutRoom = (passages: readonly Stretch[], { length }: IndexedText): Stretch[] =>
+const withoutThoseThatFit = (passages: readonly Stretch[], { length }: IndexedText): Stretch[] =>
   passages.filter((passage, at) => {
     const gaps = [passage.start - (passages[at - 1]?.end ?? 0), (passages[at + 1]?.start ?? length) - passage.end];
     return gaps.every((gap) => gap === 0 || gap + lengthOf(passage) > FULL_CHUNK_CHARS);
@@ -83,24 +83,24 @@ function* stretchesOf(content: IndexedText, passages: readonly Stretch[]): Itera
 }
 
 /** Cuts a text into passages: where it has the words of earlier ones as these were cut, and elsewhere by length. */
-function* cutInSteps(text: string, passageRows: ReturnType<typeof listPassagesSaid>): Steps<WordedChunk[]> {
+function* cutAsBefore(text: string, passageRows: ReturnType<typeof listStoredPassages>): Steps<WordedChunk[]> {
   const content = indexCodePoints(text);
-  const hashPlace = openHashes(content);
-  const passages = withoutRoom(chooseApart(yield* findUnchanged(content, passageRows, hashPlace)), content);
+  const hashWordsAt = createPassageHasher(content);
+  const passages = withoutThoseThatFit(chooseApart(yield* findUnchanged(content, passageRows, hashWordsAt)), content);
   yield;
   const chunks = chunkDocument(text, { stretches: [...stretchesOf(content, passages)].filter(lengthOf) });
   yield;
-  return yield* withWords(chunks, ({ charStart, charEnd }, repeated) => hashPlace(charStart, charEnd, repeated));
+  return yield* withWords(chunks, ({ charStart, charEnd }, repeated) => hashWordsAt(charStart, charEnd, repeated));
 }
 
 /** Of the last text: whoever reads one has seen its price before, and the run that begins then cuts it once more. */
 let lastCut: { text: string; earlierWords: string; passages: WordedChunk[] } | undefined;
 
 async function cut(text: string): Promise<WordedChunk[]> {
-  const passageRows = listPassagesSaid();
+  const passageRows = listStoredPassages();
   const earlierWords = passageRows.map(({ wordsHash }) => wordsHash).join();
   if (lastCut?.text === text && lastCut.earlierWords === earlierWords) return lastCut.passages;
-  const passages = await finishInSlices(cutInSteps(text, passageRows));
+  const passages = await finishInSlices(cutAsBefore(text, passageRows));
   lastCut = { text, earlierWords, passages };
   return passages;
 }

@@ -37,6 +37,7 @@ export interface ChunkedSource {
   chunks: number;
 }
 
+/** Notes what the text is, and whose. */
 function labelDocument(documentId: string, { nonCanonical, runId, materialKind, who }: SourceInput): void {
   if (nonCanonical === true) setDocumentNonCanonical(documentId, true);
   if (runId) setRunDocument(runId, documentId);

@@ -5,7 +5,7 @@ import { indexSkeleton, joinedWords } from '../../../../shared/facts/quotes/word
 import { withoutChapterNumbers } from '../../../../shared/sections/chapterNumbers';
 import { hashWords } from '../../../db/passageWords';
 import {
-  type listPassagesSaid,
+  type listStoredPassages,
   type PassageBorders,
   readPassageBorders,
 } from '../../../db/queries/ingestion/ingestionChunks';
@@ -83,7 +83,7 @@ interface EarlierPassage extends Pick<PassageBorders, 'wordsHash' | 'repeated'> 
 const passagesByHash = new Map<string, EarlierPassage>();
 
 /** Reads by which words a passage begins and ends. */
-function lookAt(row: number): EarlierPassage | undefined {
+function readPassage(row: number): EarlierPassage | undefined {
   const borders = readPassageBorders(row, BORDER_CHARACTERS);
   if (!borders) return undefined;
   const { opening, ending, ...passage } = borders;
@@ -91,10 +91,10 @@ function lookAt(row: number): EarlierPassage | undefined {
   return { ...passage, firstWords, lastWords: wordsOf(ending).slice(-BORDER_LENGTH) };
 }
 
-function* listEarlier(passageRows: ReturnType<typeof listPassagesSaid>): Steps<EarlierPassage[]> {
+function* listEarlierPassages(passageRows: ReturnType<typeof listStoredPassages>): Steps<EarlierPassage[]> {
   const passages: EarlierPassage[] = [];
   for (const { wordsHash, row } of passageRows) {
-    const passage = passagesByHash.get(wordsHash) ?? lookAt(row);
+    const passage = passagesByHash.get(wordsHash) ?? readPassage(row);
     if (!passage) continue;
     passagesByHash.set(wordsHash, passage);
     passages.push(passage);
@@ -103,11 +103,11 @@ function* listEarlier(passageRows: ReturnType<typeof listPassagesSaid>): Steps<E
   return passages;
 }
 
-/** Of a place in a text, whose first so many characters are repeated. */
-export type HashPlace = (start: number, end: number, repeated: number) => string;
+/** The hash of the words between two places. As many characters as `repeated` repeat the end of the passage before, and don't count. */
+export type HashWordsAt = (start: number, end: number, repeated: number) => string;
 
 /** Most drafts have the same passages, and the text is then cut at the same places: each is hashed once. */
-export function openHashes(content: IndexedText): HashPlace {
+export function createPassageHasher(content: IndexedText): HashWordsAt {
   const hashes = new Map<string, string>();
   return (start, end, repeated) => {
     const place = `${start} ${end} ${repeated}`;
@@ -131,10 +131,10 @@ function pairBorders(openings: readonly number[] = [], endings: readonly number[
 /** Finds where a text has passages of earlier ones word for word. Some may overlap: each text was cut in its own places. */
 export function* findUnchanged(
   content: IndexedText,
-  passageRows: ReturnType<typeof listPassagesSaid>,
-  hashPlace: HashPlace,
+  passageRows: ReturnType<typeof listStoredPassages>,
+  hashWordsAt: HashWordsAt,
 ): Steps<Stretch[]> {
-  const passages = yield* listEarlier(passageRows);
+  const passages = yield* listEarlierPassages(passageRows);
   if (passages.length === 0) return [];
   const numberless = withoutChapterNumbers(content.text);
   yield;
@@ -148,7 +148,7 @@ export function* findUnchanged(
 
   function hashFrom(ownStart: number, end: number, repeated: number): string {
     const start = startOfRepeated(content, ownStart, repeated);
-    return hashPlace(start, end, ownStart - start);
+    return hashWordsAt(start, end, ownStart - start);
   }
 
   const unchanged: Stretch[] = [];

@@ -131,7 +131,7 @@ type ToldIn = Named & { documentId?: string | null };
  * All that is known of the names in a text: what its oldest draft called everybody, what the author calls them in review, and who they
  * are in the bible of today. To be opened anew once the bible has changed.
  */
-export function* openDraftNames(documentId: string | null) {
+export function* loadDraftNames(documentId: string | null) {
   const names = yield* namesBefore(documentId);
   const inBible = changedInBible(names);
   const withOpen = withOpenNames(names, inBible, documentId);
@@ -175,7 +175,7 @@ export function* openDraftNames(documentId: string | null) {
     },
   };
 }
-export type DraftNames = ReturnType<typeof openDraftNames> extends Steps<infer Names> ? Names : never;
+export type DraftNames = ReturnType<typeof loadDraftNames> extends Steps<infer Names> ? Names : never;
 
 /** A hint for the card of somebody who has a new name in the text, and still the old one in the bible; empty for everybody else. */
 export function sayFormerName({ candidateType: kind, title }: ExtractedItem, names: ChangedNames): string {

@@ -29,7 +29,7 @@ function usualForm({ content, form }: SearchedText, name: string): string | unde
  * Gives a function that spells a name in capitals as its text does: "ANNA" becomes "Anna". To be opened once for a promotion: a book is
  * prepared for the search when the first such name comes.
  */
-export function openWrittenNames(): (documentId: string | null, name: string) => string {
+export function createNameSpeller(): (documentId: string | null, name: string) => string {
   const texts = new Map<string, SearchedText>();
   function prepare(documentId: string): SearchedText {
     // The one letter that is longer in lower case: behind it, the two forms would no longer stand letter for letter.

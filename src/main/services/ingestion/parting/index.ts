@@ -11,7 +11,7 @@ import {
   unstampPromotions,
 } from '../../../db/queries/ingestion/candidates';
 import { partField } from './fields';
-import { type Joined, listJoined, openNamesWithout, type Told } from './names';
+import { createReaderWithout, type Joined, listJoined, type Told } from './names';
 import { partLists, restoreNames } from './records';
 import { listUnsaid } from './unsaid';
 
@@ -42,7 +42,7 @@ function planParting(
   promoted: IngestionCandidate[],
 ): () => string[] {
   const { kind, names } = joined;
-  const withoutMerges = openNamesWithout(kind, undone);
+  const withoutMerges = createReaderWithout(kind, undone);
   // Of the names that were one, the one that a finding tells of.
   const nameOfOwner = (finding: IngestionCandidate | null): string | undefined =>
     finding ? withoutMerges(finding).names.find((name) => names.includes(name)) : undefined;
@@ -93,14 +93,14 @@ function planParting(
  * Reads what has been told since these merges. What this answers is to be called after their undo. It gives each subject its own, and
  * names the findings that have to be promoted once more.
  */
-export function openParting(undone: readonly IdentityMergeEntry[]): () => string[] {
+export function prepareParting(undone: readonly IdentityMergeEntry[]): () => string[] {
   const [oldest] = undone;
   const joined = listJoined(undone);
   const promoted = oldest && joined.length > 0 ? listPromotedSince(oldest.createdAt) : [];
   const partings = promoted.length > 0 ? joined.map((one) => planParting(one, undone, promoted)) : [];
   return () => {
-    const unsaid = partings.flatMap((partOne) => partOne());
-    unstampPromotions(unsaid);
-    return unsaid;
+    const findingsToPromoteAgain = partings.flatMap((partOne) => partOne());
+    unstampPromotions(findingsToPromoteAgain);
+    return findingsToPromoteAgain;
   };
 }

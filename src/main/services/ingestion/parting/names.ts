@@ -44,7 +44,7 @@ const isSame = (a: Merge, b: Merge): boolean =>
   a.losingRef === b.losingRef && a.canonicalRef === b.canonicalRef && a.createdAt === b.createdAt;
 
 /** Gives a function that reads a finding as if some merges had never been. */
-export function openNamesWithout(kind: MergeSubjectKind, undone: readonly Merge[]) {
+export function createReaderWithout(kind: MergeSubjectKind, undone: readonly Merge[]) {
   const merges = listMergeCanonicals(kind).filter((merge) => !undone.some((one) => isSame(one, merge)));
   const survivors = survivingNames(merges);
   return (finding: IngestionCandidate): Told => {

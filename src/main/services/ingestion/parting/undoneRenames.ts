@@ -27,8 +27,8 @@ import { underNames } from '../chapters/changedNames';
 import { identityKey } from '../findings/itemMerge';
 import { storedRowOf } from '../findings/recordFields';
 import { currentName, latestName } from '../names/currentNames';
-import { namesBefore, openDraftNames } from '../names/earlierNames';
-import { openParting } from '.';
+import { loadDraftNames, namesBefore } from '../names/earlierNames';
+import { prepareParting } from '.';
 import type { Joined } from './names';
 import { restoreNames } from './records';
 
@@ -36,7 +36,7 @@ import { restoreNames } from './records';
 
 /** The name, and those of its words by which a draft calls somebody whom the bible doesn't call so any more. */
 function listUnborne(name: string, documentId: string): string[] {
-  const { names, inBible } = finishAtOnce(openDraftNames(documentId));
+  const { names, inBible } = finishAtOnce(loadDraftNames(documentId));
   const words = skeletonWords(name);
   return [name, ...[...names.keys()].filter((word) => !inBible.has(word) && words.includes(word.toLowerCase()))];
 }
@@ -90,7 +90,7 @@ function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
  */
 export async function tellOfNewcomers(): Promise<void> {
   for (const [documentId, approved] of groupBy(listApprovedUnpromotedCandidates(), (one) => one.documentId)) {
-    const { names, toldNow } = await finishInSlices(openDraftNames(documentId));
+    const { names, toldNow } = await finishInSlices(loadDraftNames(documentId));
     for (const { candidateType: kind, title } of names.size > 0 ? approved : []) {
       const former = underNames(names, title);
       if (former === title || !isOneOf(MERGE_SUBJECT_KINDS, kind)) continue;
@@ -131,7 +131,7 @@ export async function undoIdentityRun(
     for (const text of listTextsNaming(subjectKind, canonicalRef)) await finishInSlices(namesBefore(text));
   }
   return notedWrite('undo', () => {
-    const finishParting = openParting(merges);
+    const finishParting = prepareParting(merges);
     const result = rollbackMerges(runId, losingRef);
     const unsaid = finishParting();
     for (const { subjectKind, canonicalRef } of merges) reopenUnnamed(subjectKind, canonicalRef);

@@ -20,7 +20,7 @@ const REF_FIELDS: Partial<Record<CandidateType, string[]>> = {
 };
 
 /** Gives a test of whether a value was written to a subject at any time, or was known of a title before the merge. */
-function openKnownValues(mergedAt: number) {
+function createKnownValueTest(mergedAt: number) {
   const tests = new Map<string, ReturnType<typeof valuesIn>>();
   function isAmong(key: string, list: () => unknown[], value: string): boolean {
     const isKnown = tests.get(key) ?? valuesIn(list());
@@ -48,7 +48,7 @@ export function listUnsaid(findings: readonly Told[], isWritten: (id: string) =>
   const isShown = ({ documentId, fieldProvenance }: IngestionCandidate): boolean =>
     fieldProvenance.some(({ sourceChunkId }) => isStillShown(revisedTexts, documentId, sourceChunkId ?? null));
   // Written to the subject at any time, or told under that title before the merge.
-  const isKnown = openKnownValues(mergedAt);
+  const isKnown = createKnownValueTest(mergedAt);
   const outcomes = findings.flatMap(({ finding }) => {
     const { id, candidateType: kind, title, payload } = finding;
     const refFields = REF_FIELDS[kind];

@@ -37,7 +37,7 @@ export function* findEarlierReading(
  * Adds to what is replaced the candidates that have come over from the draft before, whichever model had found them. Of these only that goes
  * on waiting for which the text still has words, and of which no new finding tells.
  */
-export function* withTakenOver(
+export function* withThoseOfEarlierDraft(
   withdrawal: Withdrawal,
   documentId: string,
   answers: readonly ChunkExtraction[],

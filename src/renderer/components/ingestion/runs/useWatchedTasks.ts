@@ -8,18 +8,18 @@ import type { Banner } from '../useBanner';
 export type Work = PassKind | 'ingest' | 'promote' | 'detectChapters';
 
 /** The tasks that end in an answer to a press on this page, as long as it is open. */
-const idsToldOnPage = new Set<string>();
+const idsToReportHere = new Set<string>();
 
-export const isEndToldOnPage = ({ id, state }: TaskRecord): boolean => state !== 'running' && idsToldOnPage.has(id);
+export const isEndToldOnPage = ({ id, state }: TaskRecord): boolean => state !== 'running' && idsToReportHere.has(id);
 
 /** Those whose end the author has been told, here or on an earlier visit. */
-const toldIds = new Set<string>();
+const idsOfReportedEnds = new Set<string>();
 
 /**
  * What lasts for hours may end while she is elsewhere, or have been begun before a restart. What a reading has changed in
  * the book stands nowhere else; of a failed one, its card tells.
  */
-const endsWithoutAnswer = ({ kind, state }: TaskRecord): boolean =>
+const isReportedNowhereElse = ({ kind, state }: TaskRecord): boolean =>
   isPass(kind) || (kind === 'ingest' && state === 'done');
 
 function tell(banner: Banner, sentence: string, { state }: TaskRecord, isNew: boolean): void {
@@ -36,41 +36,42 @@ export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], on
   const openPath = useSeriesStore(({ activeSeries }) => activeSeries?.dbPath);
   const [runningTasks, setRunningTasks] = useState<readonly TaskRecord[]>([]);
   const tasks = useRef(new Map<string, TaskRecord & { hasFailed: boolean }>());
-  const lastStep = useRef('');
+  const lastSentence = useRef('');
   const answeredPromotion = useRef<TaskRecord>(undefined);
 
-  /** Answers what was known of the task before. */
-  function note(task: TaskRecord) {
+  /** Answers whether the task is new here, and whether it had failed before. */
+  function remember(task: TaskRecord) {
     const taskBefore = tasks.current.get(task.id);
     tasks.current.set(task.id, { ...task, hasFailed: taskBefore?.hasFailed || task.state === 'failed' });
     setRunningTasks([...tasks.current.values()].filter(({ state }) => state === 'running'));
-    return { isNew: !taskBefore, hasFailed: taskBefore?.hasFailed ?? false };
+    return { isNew: !taskBefore, hadFailed: taskBefore?.hasFailed ?? false };
   }
 
-  const follow = useEffectEvent((task: TaskRecord) => {
+  const showTask = useEffectEvent((task: TaskRecord) => {
     const { id, kind, state } = task;
     if (!isWatched(kind) || task.seriesPath !== openPath) return;
-    const { isNew, hasFailed } = note(task);
+    const { isNew, hadFailed } = remember(task);
     const isAwaited = awaitedWork.some((work) => work === kind);
     // This page tells how these end, so the task card doesn't. After a failure, answers may still come, and no press waits for them.
-    if (hasFailed || isAwaited) idsToldOnPage.add(id);
-    if (state !== 'running') toldIds.add(id);
+    if (hadFailed || isAwaited) idsToReportHere.add(id);
+    if (state !== 'running') idsOfReportedEnds.add(id);
     if (id === answeredPromotion.current?.id) return;
 
-    const isToldHere = state === 'done' && (hasFailed || (endsWithoutAnswer(task) && !isAwaited));
-    const sentence = isToldHere ? endSentence(task) : taskSentence(task);
-    if (sentence === null) banner.withdraw(lastStep.current);
+    const showsEnd = state === 'done' && (hadFailed || (isReportedNowhereElse(task) && !isAwaited));
+    const sentence = showsEnd ? endSentence(task) : taskSentence(task);
+    if (sentence === null) banner.withdraw(lastSentence.current);
     else tell(banner, sentence, task, isNew);
-    if (state === 'running') lastStep.current = sentence ?? '';
+    if (state === 'running') lastSentence.current = sentence ?? '';
     else onEnded(task);
   });
 
   const catchUp = useEffectEvent((listedTasks: TaskRecord[]) => {
-    const endedTasks = listedTasks.filter(({ kind, state }) => isWatched(kind) && state === 'done');
-    banner.withdrawFailureBefore(Math.max(0, ...endedTasks.map(({ updatedAt }) => Date.parse(updatedAt))));
+    const doneTasks = listedTasks.filter(({ kind, state }) => isWatched(kind) && state === 'done');
+    banner.withdrawFailureBefore(Math.max(0, ...doneTasks.map(({ updatedAt }) => Date.parse(updatedAt))));
     const isNews = (task: TaskRecord) =>
-      !tasks.current.has(task.id) && (task.state === 'running' || (endsWithoutAnswer(task) && !toldIds.has(task.id)));
-    for (const task of listedTasks.filter(isNews).reverse()) follow(task);
+      !tasks.current.has(task.id) &&
+      (task.state === 'running' || (isReportedNowhereElse(task) && !idsOfReportedEnds.has(task.id)));
+    for (const task of listedTasks.filter(isNews).reverse()) showTask(task);
   });
 
   useEffect(() => {
@@ -80,11 +81,11 @@ export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], on
       (listed) => mounted && catchUp(listed),
       () => undefined,
     );
-    const stopListening = taleweft.on('task:update', (task) => follow(task));
+    const stopListening = taleweft.on('task:update', (task) => showTask(task));
     return () => {
       mounted = false;
       stopListening();
-      idsToldOnPage.clear();
+      idsToReportHere.clear();
     };
   }, []);
 

@@ -12,12 +12,12 @@ import type {
 import { isIdentityAnchor, isLaidOnGlobe, longitudeNear, resolveToGlobe } from '../../frames/frameAnchors';
 import { berthAt, berthsOf, rosterAshore } from '../vesselPositions';
 import { computeExtent } from './extent';
-import { type FoldedPlace, type FoldTarget, foldPlaces, type StoryPlaces } from './placeFold';
+import { type ProjectedPlace, projectPlaces, type StoryPlaces, type TargetMap } from './placeFold';
 
 /** The movement of the story as one local map shows it. A stop that the map can't place is kept, without a point. */
 
 /** What movement needs to know of a map, without the weight of its terrain. */
-export interface FramePlane extends FoldTarget {
+export interface FramePlane extends TargetMap {
   extent: FrameExtent | null;
   /** Its x is the longitude and its y the latitude. */
   isOnIdentity: boolean;
@@ -77,9 +77,9 @@ export function visitedPlaces(
   return [...ids].flatMap((id) => placeWithId.get(id) ?? []);
 }
 
-const NOWHERE: FoldedPlace = { point: null, origin: 'unresolved', sourceFrameId: null };
+const NOWHERE: ProjectedPlace = { point: null, origin: 'unresolved', sourceFrameId: null };
 
-function isInside({ point }: FoldedPlace, extent: FrameExtent | null): boolean {
+function isInside({ point }: ProjectedPlace, extent: FrameExtent | null): boolean {
   if (!point || !extent) return point !== null;
   const [x, y] = point;
   return extent.minX <= x && x <= extent.maxX && extent.minY <= y && y <= extent.maxY;
@@ -89,7 +89,7 @@ function isInside({ point }: FoldedPlace, extent: FrameExtent | null): boolean {
 function waypointOf(
   stop: MovementWaypoint,
   berthId: string | undefined,
-  folded: FoldedPlace,
+  folded: ProjectedPlace,
   extent: FrameExtent | null,
 ): FrameWaypoint {
   const waypoint: FrameWaypoint = {
@@ -115,10 +115,10 @@ function waypointOf(
 
 /** Every place is folded at once, a stop only when it is asked for: an audit needs few of them. */
 export function foldIntoFrame({ extent, ...plane }: FramePlane, story: StoryMovement) {
-  const folds = foldPlaces(plane, story);
+  const folds = projectPlaces(plane, story);
   const berthIdOf = ({ placeId, seqIndex }: MovementWaypoint) =>
     berthAt(story.lens, placeId, seqIndex, folds.vesselsAround)?.placeId;
-  const foldOf = (stop: MovementWaypoint, berthId = berthIdOf(stop)): FoldedPlace =>
+  const foldOf = (stop: MovementWaypoint, berthId = berthIdOf(stop)): ProjectedPlace =>
     folds.byPlaceId.get(berthId ?? stop.placeId) ?? NOWHERE;
   function waypointAt(stop: MovementWaypoint): FrameWaypoint {
     const berthId = berthIdOf(stop);

@@ -17,28 +17,28 @@ import {
 import { isOnGlobe, isPositioned } from '../presenceLadder';
 import { isAfloat } from '../vesselPositions';
 
-/** Carries places into the plane of one map, from wherever they have a position. */
+/** Projects places into the plane of one map, from wherever they have a position. */
 
-export interface FoldedPlace extends Pick<FrameWaypoint, 'origin' | 'sourceFrameId'> {
+export interface ProjectedPlace extends Pick<FrameWaypoint, 'origin' | 'sourceFrameId'> {
   point: Point | null;
 }
 
-/** What the places of a story need to be carried into any map. */
+/** What the places of a story need to be projected into any map. */
 export interface StoryPlaces {
   frames: readonly MapFrame[];
   visited: readonly MapPlace[];
   lens: VesselLens;
 }
 
-export interface PlaceFolds {
-  byPlaceId: Map<string, FoldedPlace>;
+export interface ProjectedPlaces {
+  byPlaceId: Map<string, ProjectedPlace>;
   /** The vessels in which this map lies, or which it is: on it they stand still. */
   vesselsAround: ReadonlySet<string>;
   unplaceableInFrame: UnplaceablePlace[];
   warnings: string[];
 }
 
-export interface FoldTarget {
+export interface TargetMap {
   frameId: string;
   /** Somebody has said where on the globe its tree lies. */
   isTreeOnGlobe: boolean;
@@ -48,13 +48,13 @@ export interface FoldTarget {
   meridian: number | null;
 }
 
-type Carry = (point: Point) => Point;
+type Projection = (point: Point) => Point;
 
-/** Whether a point can be carried depends on the anchors alone, so one try answers for all: the way, or why not. */
-function tried(carry: Carry): Carry | string {
+/** Whether points can be projected depends on the anchors alone, so one try answers for all: the projection, or why there is none. */
+function tried(project: Projection): Projection | string {
   try {
-    carry([0, 0]);
-    return carry;
+    project([0, 0]);
+    return project;
   } catch (failure) {
     return messageOf(failure);
   }
@@ -68,13 +68,13 @@ function whyUnplaceable({ frames }: MapPlace): string {
 }
 
 /** On the side of the date line on which the map's tree lies. */
-function fromGlobe(chain: MapFrame[], { meridian, liesAcrossDateLine }: FoldTarget, [lon, lat]: Point): Point {
+function fromGlobe(chain: MapFrame[], { meridian, liesAcrossDateLine }: TargetMap, [lon, lat]: Point): Point {
   if (meridian !== null) return resolveFromGlobe(chain, [longitudeNear(lon, meridian), lat]);
   return resolveFromGlobe(chain, liesAcrossDateLine ? pastDateLine([lon, lat]) : [lon, lat]);
 }
 
 /** Two maps that lie apart on a basemap have only the globe in common. */
-function fromMap(source: MapFrame[], chain: MapFrame[], target: FoldTarget, point: Point): Point {
+function fromMap(source: MapFrame[], chain: MapFrame[], target: TargetMap, point: Point): Point {
   const [root, branch] = chain;
   const crossesGlobe = target.meridian !== null && source[0] === root && (!branch || source[1] !== branch);
   if (!crossesGlobe) return resolveAcrossFrames(source, chain, point);
@@ -82,74 +82,83 @@ function fromMap(source: MapFrame[], chain: MapFrame[], target: FoldTarget, poin
 }
 
 /** The map with what lies around it, and the ways on which points come into it. */
-function openTargetMap(target: FoldTarget, { frames, lens }: StoryPlaces) {
+function readTargetMap(target: TargetMap, { frames, lens }: StoryPlaces) {
   const scaledFrames = frames.map((frame) => ({ ...withKnownScale(frame), isUnscaled: hasNoScale(frame) }));
   const frameWithId = new Map(scaledFrames.map((frame) => [frame.id, frame]));
   const chainTo = (id: string) => chainOf(id, (wanted) => frameWithId.get(wanted));
   const chain = chainTo(target.frameId);
   const vessels = new Set(chain.filter(({ frameKind }) => frameKind === 'vessel').map(({ id }) => id));
-  /** What is around it has no spot on it. Around a ship that changes with every stop. */
-  const shell = chain.findLast(
+  /** Nothing around this map has a spot on the target: it has no scale, or is a ship, and where that lies changes with every stop. */
+  const outermostReachable = chain.findLast(
     ({ id, isUnscaled }, depth) => isUnscaled || (depth === 0 && !target.isTreeOnGlobe) || lens.voyages.get(id)?.length,
   );
-  /** Null from outside the shell. All of a town without a scale comes to one spot. */
+  /** Null for a map that lies outside of that. All of a town without a scale comes to one spot. */
   const wayFrom = lookedUp((sourceId: string) => {
     const source = chainTo(sourceId);
-    if (shell && !source.includes(shell)) return null;
+    if (outermostReachable && !source.includes(outermostReachable)) return null;
     const toOneSpot = source.some((frame) => frame.isUnscaled && !chain.includes(frame));
-    return { toOneSpot, carry: tried((point) => fromMap(source, chain, target, point)) };
+    return { toOneSpot, project: tried((point) => fromMap(source, chain, target, point)) };
   });
-  const carryFromGlobe = shell ? null : tried((point) => fromGlobe(chain, target, point));
-  const isAboardPassingShip = ({ id }: MapPlace) =>
+  const projectFromGlobe = outermostReachable ? null : tried((point) => fromGlobe(chain, target, point));
+  const isAboardAnotherShip = ({ id }: MapPlace) =>
     isAfloat(lens, id) && !vessels.has(lens.membership.get(id)?.frameId ?? '');
-  return { frameId: target.frameId, vessels, wayFrom, carryFromGlobe, isAboardPassingShip };
+  return {
+    frameId: target.frameId,
+    vessels,
+    wayFrom,
+    projectFromGlobe,
+    isAboardAnotherShip,
+  };
 }
 
 /** From a map, its own first; else from the globe; else to the spot that it shares with all of its town. */
-function foldPlace(
+function projectPlace(
   place: MapPlace,
-  targetMap: ReturnType<typeof openTargetMap>,
-): { folded: FoldedPlace; warnings: string[] } {
-  const { frameId, isAboardPassingShip, wayFrom, carryFromGlobe } = targetMap;
+  targetMap: ReturnType<typeof readTargetMap>,
+): { projected: ProjectedPlace; warnings: string[] } {
+  const { frameId, isAboardAnotherShip, wayFrom, projectFromGlobe } = targetMap;
   const refs = place.frames.toSorted((a, b) => Number(b.frameId === frameId) - Number(a.frameId === frameId));
   const warnings: string[] = [];
-  let spot: FoldedPlace | null = null;
+  let spot: ProjectedPlace | null = null;
   for (const { frameId: sourceFrameId, frameX, frameY } of refs) {
     const way = wayFrom(sourceFrameId);
     if (!way || frameX === null || frameY === null) continue;
-    if (typeof way.carry === 'string') {
-      warnings.push(`place "${place.name}": frame fold unavailable (${way.carry})`);
+    if (typeof way.project === 'string') {
+      warnings.push(`place "${place.name}": frame fold unavailable (${way.project})`);
       continue;
     }
     const origin = sourceFrameId === frameId ? 'in-frame' : 'nested';
-    const folded: FoldedPlace = { point: way.carry([frameX, frameY]), origin, sourceFrameId };
-    if (!way.toOneSpot) return { folded, warnings };
-    spot ??= folded;
+    const projected: ProjectedPlace = { point: way.project([frameX, frameY]), origin, sourceFrameId };
+    if (!way.toOneSpot) return { projected, warnings };
+    spot ??= projected;
   }
   const sourceFrameId = refs[0]?.frameId ?? null;
-  if (carryFromGlobe && isOnGlobe(place) && !isAboardPassingShip(place)) {
-    if (typeof carryFromGlobe !== 'string')
-      return { folded: { point: carryFromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId }, warnings };
-    warnings.push(`frame "${frameId}": cannot fold globe positions (${carryFromGlobe})`);
+  if (projectFromGlobe && isOnGlobe(place) && !isAboardAnotherShip(place)) {
+    if (typeof projectFromGlobe !== 'string')
+      return {
+        projected: { point: projectFromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId },
+        warnings,
+      };
+    warnings.push(`frame "${frameId}": cannot fold globe positions (${projectFromGlobe})`);
   }
-  return { folded: spot ?? { point: null, origin: 'unresolved', sourceFrameId }, warnings };
+  return { projected: spot ?? { point: null, origin: 'unresolved', sourceFrameId }, warnings };
 }
 
-/** Carries each place that a story visits onto one map. What went wrong is told in the order of the visits. */
-export function foldPlaces(target: FoldTarget, story: StoryPlaces): PlaceFolds {
-  const targetMap = openTargetMap(target, story);
-  const folds = story.visited.map((place) => ({ place, ...foldPlace(place, targetMap) }));
-  const staying = folds.filter(({ place }) => !targetMap.isAboardPassingShip(place));
+/** Projects each place that a story visits onto one map. What went wrong is told in the order of the visits. */
+export function projectPlaces(target: TargetMap, story: StoryPlaces): ProjectedPlaces {
+  const targetMap = readTargetMap(target, story);
+  const projections = story.visited.map((place) => ({ place, ...projectPlace(place, targetMap) }));
+  const placesToReport = projections.filter(({ place }) => !targetMap.isAboardAnotherShip(place));
   const isOutside = (place: MapPlace): boolean =>
-    !targetMap.carryFromGlobe && isPositioned(place) && !place.frames.some((ref) => targetMap.wayFrom(ref.frameId));
-  const unplaceable = staying
-    .filter(({ place, folded }) => !folded.point && !isOutside(place))
+    !targetMap.projectFromGlobe && isPositioned(place) && !place.frames.some((ref) => targetMap.wayFrom(ref.frameId));
+  const unplaceable = placesToReport
+    .filter(({ place, projected }) => !projected.point && !isOutside(place))
     .map(({ place }) => ({ placeName: place.name, placeId: place.id, reason: whyUnplaceable(place) }));
   const byName = groupBy(unplaceable, ({ placeName }) => placeName);
   return {
-    byPlaceId: new Map(folds.map(({ place, folded }) => [place.id, folded])),
+    byPlaceId: new Map(projections.map(({ place, projected }) => [place.id, projected])),
     vesselsAround: targetMap.vessels,
     unplaceableInFrame: [...byName.values()].flatMap(([first]) => first ?? []),
-    warnings: [...new Set(staying.flatMap(({ warnings }) => warnings))],
+    warnings: [...new Set(placesToReport.flatMap(({ warnings }) => warnings))],
   };
 }

@@ -31,15 +31,18 @@ function findLikelyPart(quote: string, { text, words }: Chapter): [start: number
   const leastShared = tokens.length - Math.floor(tokens.length / WORDS_A_CORRECTION);
   const soughtWords = new Set(tokens);
   const isShared = (word?: WordToken): boolean => word !== undefined && soughtWords.has(word.lowerCased);
-  let [sharedCount, firstEnd, lastEnd] = [0, -1, -1];
+  let [sharedCount, firstWindowEnd, lastWindowEnd] = [0, -1, -1];
   for (const [at, word] of words.entries()) {
     sharedCount += Number(isShared(word)) - Number(isShared(words[at - tokens.length]));
     if (sharedCount < leastShared) continue;
-    if (firstEnd < 0) firstEnd = at;
-    lastEnd = at;
+    if (firstWindowEnd < 0) firstWindowEnd = at;
+    lastWindowEnd = at;
   }
-  if (firstEnd < 0) return null;
-  return [words[Math.max(0, firstEnd - 2 * tokens.length)]?.at ?? 0, words[lastEnd + tokens.length]?.at ?? text.length];
+  if (firstWindowEnd < 0) return null;
+  return [
+    words[Math.max(0, firstWindowEnd - 2 * tokens.length)]?.at ?? 0,
+    words[lastWindowEnd + tokens.length]?.at ?? text.length,
+  ];
 }
 
 /** Where a chapter has a quotation with a word or two corrected, as string positions; null also where it might be two. */
@@ -60,7 +63,7 @@ function findCorrected(quote: string, chapter: Chapter): [start: number, end: nu
  * Prepares for a draft what finds the corrected sentence for a quotation that stands nowhere any more. Null where none still
  * proves the same.
  */
-export function openCorrectedSentences({ id, content }: StoredDocument) {
+export function createCorrectionFinder({ id, content }: StoredDocument) {
   const text = indexCodePoints(content);
   const chapters = new Map<CodePointSpan, Chapter>();
   const textsBefore = new Map<string, string>();

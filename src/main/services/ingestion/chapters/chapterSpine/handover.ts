@@ -15,10 +15,10 @@ import { listParts } from '../partsOfNovel';
 import { hasEnd, holdsAll } from '../sharedSentences';
 import { judgeMissing, type MissingChapters, NONE_MISSING } from './missingChapters';
 import { pairWithBook } from './pairWithBook';
-import { listPlanned, openWaiting, waitsForText } from './plannedChapters';
+import { createWaitingTest, listPlanned, waitsForText } from './plannedChapters';
 import {
+  createWrittenChapterFinder,
   type FoundChapter,
-  openHers,
   readFound,
   readStored,
   readWrittenHere,
@@ -59,7 +59,7 @@ export function* handOverAgain(documentId: string, textChapters: readonly FoundC
   for (const [chapter, storedChapter] of pairChapters(strays, newChapters)) pairs.set(chapter, storedChapter);
   const { bookId } = firstChapter.row;
   const placedFor = placedRelativeIn(outlineOf(bookId));
-  const isAwaited = openWaiting(bookId);
+  const isAwaited = createWaitingTest(bookId);
   const isEntering = (chapter: FoundChapter): boolean => isNew(chapter.charStart) || isAwaited(chapter);
   // A chapter that stands beside the book stays there.
   const chaptersToFollow = textChapters.filter((chapter) => {
@@ -196,7 +196,7 @@ export function* handOverDraft(
   const pairs = yield* pairWithBook(storedChapters, writtenChapters, outline, textChapters);
   const placedFor = placedRelativeIn(outline);
   leaveToPlan(bookId, pairs, textChapters);
-  const hers = openHers(writtenChapters, placedFor, textChapters, pairs);
+  const hers = createWrittenChapterFinder(writtenChapters, placedFor, textChapters, pairs);
   const { rootOf } = familiesIn(outline);
   const bookRows = valuesByKey(textChapters, (chapter) => pairs.get(chapter)?.row ?? hers.findForText(chapter));
   const chapterByFamily = new Map(Array.from(bookRows, ([chapter, { id }]) => [rootOf(id), chapter]));
@@ -210,7 +210,7 @@ export function* handOverDraft(
     formerChapters.filter((chapter) => !hasMoved(chapter)),
   );
   // To plan a deleted chapter again is the way to have it back.
-  const isAwaited = openWaiting(bookId);
+  const isAwaited = createWaitingTest(bookId);
   const deletedChapters = textChapters.filter(
     (chapter) =>
       !bookRows.has(chapter) &&

@@ -24,7 +24,7 @@ export const isPlanOf = ({ title, bodyText }: ChapterRecord, chapter: FoundChapt
   isSameTitle(title, chapter.title) && isNoteFor(chapter, bodyText.trim().length);
 
 /** Tells what a book waits for. It may have had such a chapter before: to plan it again is the way to have it back. */
-export function openWaiting(bookId: string, withNumbers = false): (chapter: FoundChapter) => boolean {
+export function createWaitingTest(bookId: string, withNumbers = false): (chapter: FoundChapter) => boolean {
   const isWaiting = (row: ChapterRecord): boolean => waitsForText(row) || (withNumbers && isNumberAlone(row.title));
   const waitingRows = listChapters(bookId).filter((row) => row.documentId === null && isWaiting(row));
   return (chapter) => waitingRows.some((row) => isPlanOf(row, chapter));

@@ -178,7 +178,7 @@ export const isBegunAs = (chapter: FoundChapter, writtenChapter: WrittenChapter)
   isNamesake(chapter, writtenChapter) && holdsAll(chapter.sentences, writtenChapter.sentences);
 
 /** Finds what she has written in place of a chapter, by where that stands in the book or else by its words. */
-export function openHers(
+export function createWrittenChapterFinder(
   writtenChapters: readonly WrittenChapter[],
   placedFor: ReturnType<typeof placedRelativeIn>,
   textChapters: readonly FoundChapter[],
@@ -215,4 +215,4 @@ export function openHers(
   }
   return { writtenInBook, unpairedWritten, findFor, findForText };
 }
-export type Hers = ReturnType<typeof openHers>;
+export type Hers = ReturnType<typeof createWrittenChapterFinder>;
