@@ -30,9 +30,9 @@ import { bankKeyFor } from '../reuse';
 import { bestOfEach, idsOf, isWhole, listUsable, wasRead } from './answers';
 import {
   type ExtractionPlan,
-  hasBecomeFindings,
   hasBeenRead,
   isMarkedLost,
+  isUsed,
   LOST,
   planExtraction,
   readBanked,
@@ -137,7 +137,7 @@ function withItemsBefore(
   passage: StoredChunk | null | undefined,
   { force, readerModels }: Pick<ExtractionOptions, 'force' | 'readerModels'>,
 ): ChunkExtraction {
-  if (force || !passage || !hasBecomeFindings(passage)) return answer;
+  if (force || !passage || !isUsed(passage)) return answer;
   if (!showsReading(passage, readerModels) && finishAtOnce(findPending([passage.id])).size > 0) return answer;
   // Each once: answers out of the bank of another draft have it all, too.
   return { ...answer, items: unionOfLists(readBanked(passage)?.items ?? [], answer.items) };
@@ -205,7 +205,7 @@ function markLost({ toAsk }: ExtractionPlan, answers: readonly ChunkExtraction[]
     return;
   }
   // Without its key, what an older version has marked as found empty would pass for an answer that waits to be used.
-  clearBankedExtractions(idsOf(lostChunks.filter((chunk) => hasBecomeFindings(chunk) && !readBanked(chunk)?.isUsed)));
+  clearBankedExtractions(idsOf(lostChunks.filter((chunk) => isUsed(chunk) && !readBanked(chunk)?.isUsed)));
   setChunkExtractedPriorKey(idsOf(lostChunks), LOST);
 }
 

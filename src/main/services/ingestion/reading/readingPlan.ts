@@ -127,7 +127,7 @@ export function readBanked({ id, extractionAnswer, extractionAnswerKey }: Banked
  * Whether the passage has been read, and the bank holds what came of it. An older version kept a used answer only where the
  * passage had no candidate, emptied, and told it by its key.
  */
-export const hasBecomeFindings = (chunk: Banked, banked = readBanked(chunk)): boolean =>
+export const isUsed = (chunk: Banked, banked = readBanked(chunk)): boolean =>
   !banked?.brokeOff &&
   (banked?.isUsed ?? (banked?.items.length === 0 && banked.askedUnder === chunk.extractedPriorKey));
 
@@ -136,10 +136,10 @@ const isKeyOf = (readerModels: readonly string[] | undefined, bankKey: string): 
 
 /** Whether what is in the bank shows that these models have read the passage. */
 export const showsReading = (chunk: Banked, readerModels?: readonly string[]): boolean =>
-  isKeyOf(readerModels, chunk.extractionAnswerKey) && hasBecomeFindings(chunk);
+  isKeyOf(readerModels, chunk.extractionAnswerKey) && isUsed(chunk);
 
 /** Whether there is an answer about all of the passage, whoever gave it, and to whatever prompt. */
-export const hasBeenRead = (chunk: Banked): boolean => lastPriorKey(chunk) !== null || hasBecomeFindings(chunk);
+export const hasBeenRead = (chunk: Banked): boolean => lastPriorKey(chunk) !== null || isUsed(chunk);
 
 /**
  * The stored answer of these models that a reading can still use. It counts under any bible until it has been used. After that it only
@@ -147,7 +147,7 @@ export const hasBeenRead = (chunk: Banked): boolean => lastPriorKey(chunk) !== n
  */
 function answerFor(chunk: Banked, { priorKey, readerModels }: Reader): ChunkExtraction | undefined {
   const banked = isKeyOf(readerModels, chunk.extractionAnswerKey) ? readBanked(chunk) : undefined;
-  const isUsedUp = hasBecomeFindings(chunk, banked) && (isMarkedLost(chunk) || banked?.askedUnder !== priorKey);
+  const isUsedUp = isUsed(chunk, banked) && (isMarkedLost(chunk) || banked?.askedUnder !== priorKey);
   return isUsedUp ? undefined : banked;
 }
 
@@ -225,7 +225,7 @@ function planPassage<Chunk extends Banked & TriagedChunk>(
     answerFor(chunk, { priorKey, readerModels }) ?? (answerElsewhere && { ...answerElsewhere, id: chunk.id });
   const mayReplay = canReplayExtraction(chunk, { priorKey, force, hasBankedAnswer: !!banked }).reuse;
   const answer = mayReplay ? banked : undefined;
-  if (reuse || (answer && hasBecomeFindings(chunk, answer))) return { chunk, next: 'reuse', answer, reason };
+  if (reuse || (answer && isUsed(chunk, answer))) return { chunk, next: 'reuse', answer, reason };
   const isFinished = answer && !answer.awaitsSecondLook && !answer.brokeOff;
   return { chunk, next: isFinished ? 'replay' : 'ask', answer, reason };
 }
@@ -245,11 +245,11 @@ export function planPassages<Chunk extends TriagedChunk>(
     .map((chunk) => ({ ...UNREAD, ...chunk }));
   // Until the text has been read whole, it is no second pass, and what was read of it counts under any bible.
   const countsUnderAnyBible = priorKey !== '' && (keepsWhatWasRead || worthyChunks.some(isMarkedLost));
-  const keyToMatch = (chunk: Banked): string => (countsUnderAnyBible && lastPriorKey(chunk)) || priorKey;
+  const keyThatCounts = (chunk: Banked): string => (countsUnderAnyBible && lastPriorKey(chunk)) || priorKey;
   const answersElsewhere = answersFromOtherTexts(worthyChunks, reader);
 
   const passages = worthyChunks.map((chunk) => {
-    const readerOfPassage = { ...reader, priorKey: keyToMatch(chunk) };
+    const readerOfPassage = { ...reader, priorKey: keyThatCounts(chunk) };
     return planPassage(chunk, readerOfPassage, producersByChunk.get(chunk.id), answersElsewhere.get(chunk.wordsHash));
   });
   const reused = passages.filter(({ next }) => next === 'reuse');
@@ -258,7 +258,7 @@ export function planPassages<Chunk extends TriagedChunk>(
   return {
     worthy: passages.length,
     reused: reused.length,
-    keptForNow: reused.filter(({ chunk }) => keyToMatch(chunk) !== priorKey).length,
+    keptForNow: reused.filter(({ chunk }) => keyThatCounts(chunk) !== priorKey).length,
     unknownModel: passages.filter(({ reason }) => reason === 'reused-unknown-model').length,
     anotherModel: passages.filter(({ reason, answer }) => reason === 'another-model' && !answer).length,
     outdated: asked.filter(({ chunk }) => (lastPriorKey(chunk) ?? priorKey) !== priorKey).length,

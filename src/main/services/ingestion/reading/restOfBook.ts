@@ -10,7 +10,7 @@ import { withToldBeside } from '../earlierFindings/toldBeside';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { bestOfEach } from './answers';
 import type { DraftPlan, ExtractionOptions } from './extraction';
-import { hasBecomeFindings, readBanked, showsReading } from './readingPlan';
+import { isUsed, readBanked, showsReading } from './readingPlan';
 
 /** What was answered earlier about the rest of a text and of its book, to be judged together with the new answers. */
 
@@ -40,9 +40,7 @@ function* answersBeside(documentId: string, { readerModels, runId = '' }: Extrac
     const waitingPassages = chunksOf(candidates.filter(({ status }) => status === 'pending'));
     const shownPassages = listStillShown(text);
     for (const passage of listChunksByDocument(text)) {
-      const isAnswered = waitingPassages.has(passage.id)
-        ? showsReading(passage, readerModels)
-        : hasBecomeFindings(passage);
+      const isAnswered = waitingPassages.has(passage.id) ? showsReading(passage, readerModels) : isUsed(passage);
       const answer = shownPassages.has(passage.id) && isAnswered && readBanked(passage);
       if (answer) yield answer;
     }

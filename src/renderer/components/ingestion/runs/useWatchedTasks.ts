@@ -8,12 +8,12 @@ import type { Banner } from '../useBanner';
 export type Work = PassKind | 'ingest' | 'promote' | 'detectChapters';
 
 /** The tasks that end in an answer to a press on this page, as long as it is open. */
-const idsToReportHere = new Set<string>();
+const idsToldByPage = new Set<string>();
 
-export const isEndToldOnPage = ({ id, state }: TaskRecord): boolean => state !== 'running' && idsToReportHere.has(id);
+export const isEndToldOnPage = ({ id, state }: TaskRecord): boolean => state !== 'running' && idsToldByPage.has(id);
 
 /** Those whose end the author has been told, here or on an earlier visit. */
-const idsOfReportedEnds = new Set<string>();
+const idsOfToldEnds = new Set<string>();
 
 /**
  * What lasts for hours may end while she is elsewhere, or have been begun before a restart. What a reading has changed in
@@ -53,8 +53,8 @@ export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], on
     const { isNew, hadFailed } = remember(task);
     const isAwaited = awaitedWork.some((work) => work === kind);
     // This page tells how these end, so the task card doesn't. After a failure, answers may still come, and no press waits for them.
-    if (hadFailed || isAwaited) idsToReportHere.add(id);
-    if (state !== 'running') idsOfReportedEnds.add(id);
+    if (hadFailed || isAwaited) idsToldByPage.add(id);
+    if (state !== 'running') idsOfToldEnds.add(id);
     if (id === answeredPromotion.current?.id) return;
 
     const showsEnd = state === 'done' && (hadFailed || (isReportedNowhereElse(task) && !isAwaited));
@@ -70,7 +70,7 @@ export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], on
     banner.withdrawFailureBefore(Math.max(0, ...doneTasks.map(({ updatedAt }) => Date.parse(updatedAt))));
     const isNews = (task: TaskRecord) =>
       !tasks.current.has(task.id) &&
-      (task.state === 'running' || (isReportedNowhereElse(task) && !idsOfReportedEnds.has(task.id)));
+      (task.state === 'running' || (isReportedNowhereElse(task) && !idsOfToldEnds.has(task.id)));
     for (const task of listedTasks.filter(isNews).reverse()) showTask(task);
   });
 
@@ -85,7 +85,7 @@ export function useWatchedTasks(banner: Banner, awaitedWork: readonly Work[], on
     return () => {
       mounted = false;
       stopListening();
-      idsToReportHere.clear();
+      idsToldByPage.clear();
     };
   }, []);
 

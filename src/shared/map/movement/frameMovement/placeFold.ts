@@ -88,18 +88,18 @@ function readTargetMap(target: TargetMap, { frames, lens }: StoryPlaces) {
   const chainTo = (id: string) => chainOf(id, (wanted) => frameWithId.get(wanted));
   const chain = chainTo(target.frameId);
   const vessels = new Set(chain.filter(({ frameKind }) => frameKind === 'vessel').map(({ id }) => id));
-  /** Nothing around this map has a spot on the target: it has no scale, or is a ship, and where that lies changes with every stop. */
-  const outermostReachable = chain.findLast(
+  /** The innermost map around the target beyond which nothing has a spot on it: one without a scale, or a ship, which lies elsewhere at every stop. */
+  const barrier = chain.findLast(
     ({ id, isUnscaled }, depth) => isUnscaled || (depth === 0 && !target.isTreeOnGlobe) || lens.voyages.get(id)?.length,
   );
-  /** Null for a map that lies outside of that. All of a town without a scale comes to one spot. */
+  /** Null for a map beyond that. All of a town without a scale comes to one spot. */
   const wayFrom = lookedUp((sourceId: string) => {
     const source = chainTo(sourceId);
-    if (outermostReachable && !source.includes(outermostReachable)) return null;
+    if (barrier && !source.includes(barrier)) return null;
     const toOneSpot = source.some((frame) => frame.isUnscaled && !chain.includes(frame));
     return { toOneSpot, project: tried((point) => fromMap(source, chain, target, point)) };
   });
-  const projectFromGlobe = outermostReachable ? null : tried((point) => fromGlobe(chain, target, point));
+  const projectFromGlobe = barrier ? null : tried((point) => fromGlobe(chain, target, point));
   const isAboardAnotherShip = ({ id }: MapPlace) =>
     isAfloat(lens, id) && !vessels.has(lens.membership.get(id)?.frameId ?? '');
   return {
