@@ -50,6 +50,13 @@ const draftWith = (name: string, ofTom: string, answer?: 'later') =>
     answer,
   });
 
+/** Of the same supper, each model makes another scene. */
+const supper = (told: string, landlord = '', answer?: 'later', beside = '') => {
+  const sentence = `Tom rang for the landlord${landlord}, and asked him «whether the rabbit on the table had mewed at night» before he ate.`;
+  return evening(`Storm / Mill: ${sentence}${beside} / Ford`, { takes: { [sentence]: told }, answer });
+};
+const SUPPER_WITH_IVO = ["Ada at the ball's participants: Tom and Ivo.", ', a stout man named Ivo'] as const;
+
 const AT_SEA = 'He had been at sea since the spring, and the old captain had taught him all that he knew.';
 const [SINCE_SPRING, TAUGHT] = [
   'He had been at sea since the spring.',
@@ -99,6 +106,29 @@ leadLives([
       ),
     ),
     asked: "The will's known by: Ivo.",
+  },
+  {
+    life: 'who is new in a scene is a question about that scene, though the model gives it another title now',
+    evenings: [supper("The ball's participants: Tom."), supper(...SUPPER_WITH_IVO)],
+    asked: "The ball's participants: Ivo.",
+  },
+  {
+    life: 'and about the title that she has given it herself',
+    evenings: [
+      supper("The ball's participants: Tom.", '', 'later'),
+      correct('The ball', { name: 'Eve at the ball' }, 'Eve at the ball'),
+      promote,
+      supper(...SUPPER_WITH_IVO),
+    ],
+    asked: "Eve at the ball's participants: Ivo.",
+  },
+  {
+    life: 'but not where the book has another scene of that title',
+    evenings: [
+      supper("The ball's participants: Tom.", '', undefined, " Ada at the ball's mood: sad."),
+      supper(...SUPPER_WITH_IVO, undefined, " Ada at the ball's mood: sad."),
+    ],
+    asked: "Ada at the ball's participants: Tom and Ivo.",
   },
   {
     life: 'a new scar is a question, though an earlier chapter has described her before',
