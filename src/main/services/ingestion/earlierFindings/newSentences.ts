@@ -152,8 +152,11 @@ const findSources = ({ keys }: Passage, oldPassages: OldPassages): AnsweredPassa
 
 /** Of what was found in a changed passage, only what its new sentences tell. */
 function itemsOfNewSentences(passage: AnsweredPassage, oldPassages: OldPassages): ExtractedItem[] {
-  const isNewSentence = isNewTo(oldPassages);
   const sources = findSources(passage, oldPassages);
+  // A passage may begin within a sentence.
+  const isCutOff = (sentence: Sentence): boolean =>
+    sentence === passage.sentences[0] && sources.some(({ words }) => words.includes(sentence.words));
+  const isNewSentence = (sentence: Sentence): boolean => isNewTo(oldPassages)(sentence) && !isCutOff(sentence);
   // A new chapter may repeat a few sentences, and tell something else with them. A rewritten one keeps more.
   const isOfNewChapter = passage.sentences.filter(isNewSentence).length > passage.sentences.length * 0.8;
   // The same words may tell of somebody else once that one is named there: what is found of them is new.
@@ -186,8 +189,10 @@ function itemsStillTold(
   newPassage: AnsweredPassage,
   newPassageOf: (sentence: Sentence) => AnsweredPassage | undefined,
 ): ExtractedItem[] {
+  // Where passages are cut otherwise now, somebody may be named in the next one.
+  const keptSentences = [newPassage, ...oldPassage.sentences.filter(newPassageOf)];
   const standsThere: QuoteTest = (quotedWords, sentences, subjects = []) =>
-    subjects.every((isNamed) => isNamed(newPassage) || !isNamed(oldPassage)) &&
+    subjects.every((isNamed) => keptSentences.some(isNamed) || !isNamed(oldPassage)) &&
     sentences.every(newPassageOf) &&
     // A few words may stand anywhere, so they go where their sentence is.
     (isShort(quotedWords) ? sentences.map(newPassageOf).at(-1) === newPassage : newPassage.words.includes(quotedWords));

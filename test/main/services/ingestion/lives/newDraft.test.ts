@@ -63,6 +63,20 @@ const [SINCE_SPRING, TAUGHT] = [
   'And the old captain had taught him all that he knew.',
 ];
 const TRUTH = 'The old captain had taught him all that he knew.';
+/** It is so long that a passage may begin within it, wherever that is. */
+const SEEN =
+  'By the light of the old lamp that hung over the long quay and in front of all the guests of the inn and all of the crew who had come up from the ships for the night, they saw Wren.';
+const seen = (around: string, meaning: string) =>
+  evening(`Storm: ${around.replace('SEEN', SEEN)} / Mill / Ford`, {
+    takes: {
+      ...Object.fromEntries(SEEN.split(' ').map((_, at, words) => [words.slice(at).join(' '), meaning])),
+      [SEEN]: 'Wren is a nurse.',
+    },
+  });
+const lies = (age: string): string =>
+  `In the bed by the far window lay a stout little man of ${age} years with a white skin and blue eyes and golden earrings.`;
+const learns = (name: string): string =>
+  `At the school in the town he had as his guardian ${name}«a wholesale ironmonger of Ganterie Street», who took him out on the first Sunday.`;
 const DREAM = 'In the cold of that night Tom dreamt that the old captain had taught him all that he knew, and woke.';
 
 leadLives([
@@ -512,6 +526,27 @@ leadLives([
     cites: { "Wren's build: tall.": "On the fourth night by the old wall, Wren's build: tall." },
   },
   {
+    life: 'but not his old age, once it has another one, though a model calls him otherwise now',
+    evenings: [
+      evening(`Storm: ${lies('fifty')} / Mill / Ford`, {
+        takes: { [lies('fifty')]: "Tom's age: fifty years." },
+        answer: 'later',
+      }),
+      evening(`Storm: ${lies('sixty')} / Mill / Ford`, { takes: { [lies('sixty')]: "Ivo's age: sixty years." } }),
+    ],
+    asked: "Ivo's age: sixty years.",
+  },
+  ...['Mr Quill', "mademoiselle d'Ort"].map((name) => ({
+    life: `an old sentence tells of ${name} once that name stands in it, though others are addressed like that, too`,
+    evenings: [
+      `Storm: Mr Lane and mademoiselle d'Ivry went home. ${learns('')} / Mill / Ford`,
+      evening(`Storm: Mr Lane and mademoiselle d'Ivry went home. ${learns(`${name}, `)} / Mill / Ford`, {
+        takes: { [learns(`${name}, `)]: `${name} is an ironmonger.` },
+      }),
+    ],
+    asked: `${name} is an ironmonger.`,
+  })),
+  {
     life: 'an old sentence about "her" tells of somebody else once another one is named before it',
     evenings: [
       evening('Storm: Ruth is alive. Ada waits below. She wears white. / Mill / Ford', {
@@ -568,6 +603,17 @@ leadLives([
       evening(`Storm: ${SINCE_SPRING} ${TAUGHT} / Mill / Ford`, {
         takes: { [SINCE_SPRING]: "Tom's build: lean.", [TAUGHT]: "Tom's psychology: humble." },
       }),
+    ],
+    asked: '',
+  },
+  {
+    life: 'nor does the end of one, where a passage begins with that now',
+    evenings: [
+      seen(`${writeLines(10)} SEEN ${writeLines(60, 10)}`, 'Wren is a nurse.'),
+      seen(
+        `${writeLines(5)} It rained. ${writeLines(10, 5)} SEEN ${writeLines(20, 10)} It rained. ${writeLines(60, 20)}`,
+        "Wren's build: lean.",
+      ),
     ],
     asked: '',
   },

@@ -1,0 +1,21 @@
+import { skeletonWords } from '../facts/quotes/wordSkeleton';
+import { STOPWORDS } from './fieldContest';
+
+/** Articles, particles and forms of address, in the languages of Europe in which most novels are written. */
+const COMMON_IN_NAMES = new Set(
+  [
+    'mr mrs ms miss mister sir',
+    'le la les un une de du des au aux mm mme mlle monsieur madame mademoiselle',
+    'der die das den dem ein eine von vom zu zum zur und herr herrn frau fräulein',
+    'el los las una del al don doña sr sra señor señora señorita',
+    'il gli da dei della signor signore signora signorina',
+    'господин госпожа',
+  ].flatMap((words) => words.split(' ')),
+);
+
+/** The words of a name that tell it from others, in lower case: “hérouville” of “mademoiselle d’Hérouville”, but “madame” of “Madame”. */
+export function namingWords(name: string): string[] {
+  const words = skeletonWords(name).filter((word) => !STOPWORDS.has(word) && !/^[a-z]$/.test(word));
+  const ownWords = words.filter((word) => !COMMON_IN_NAMES.has(word));
+  return ownWords.length > 0 ? ownWords : words;
+}
