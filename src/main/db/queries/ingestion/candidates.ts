@@ -229,23 +229,17 @@ function listRunsOf(models: readonly string[]): string[] {
 }
 
 /** What is left, by their ids, of candidates that a new reading withdraws: null where nothing is. */
-export type Withdrawal = Map<string, Partial<typeof candidates.$inferInsert> | null>;
+export type Withdrawal = Map<string, IngestionCandidate | null>;
 
 /** What is left of a candidate without some of its quotations. It moves to the passage of the first that stays. */
 export function leftOf(
   candidate: IngestionCandidate,
   isWithdrawn: (entry: FieldProvenanceEntry) => boolean,
-): Partial<typeof candidates.$inferInsert> | null {
+): IngestionCandidate | null {
   const firstEntry = candidate.fieldProvenance.find((entry) => !isWithdrawn(entry));
   if (!firstEntry) return null;
-  const { payload, fieldProvenance } = withoutQuotes(candidate, isWithdrawn);
-  return {
-    sourceChunkId: firstEntry.sourceChunkId,
-    payload: JSON.stringify(payload),
-    fieldProvenance: JSON.stringify(fieldProvenance),
-    // It is no change of hers.
-    updatedAt: candidate.updatedAt,
-  };
+  const sourceChunkId = firstEntry.sourceChunkId ?? candidate.sourceChunkId;
+  return { ...candidate, ...withoutQuotes(candidate, isWithdrawn), sourceChunkId };
 }
 
 /**
@@ -274,7 +268,13 @@ export function* findPending(
 
 /** Answers how many are gone. */
 export function withdraw(withdrawal: Withdrawal): number {
-  for (const [id, changes] of withdrawal) if (changes) updateWhere(hasId(id), changes);
+  for (const [id, remainder] of withdrawal) {
+    if (!remainder) continue;
+    // It is no change of hers, so the time of her last one stays.
+    const { sourceChunkId, payload, fieldProvenance, updatedAt } = remainder;
+    const told = { payload: JSON.stringify(payload), fieldProvenance: JSON.stringify(fieldProvenance) };
+    updateWhere(hasId(id), { ...told, sourceChunkId, updatedAt });
+  }
   return deleteCandidates([...withdrawal.keys()].filter((id) => !withdrawal.get(id)));
 }
 

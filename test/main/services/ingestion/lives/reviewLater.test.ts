@@ -492,7 +492,46 @@ leadLives([
       }),
       promote,
     ],
+    asked: "Wren is a nurse. Wren's build: tall. Tom is ill.",
     bible: "Wren is a nurse. Wren's build: tall. Tom is ill.",
+  },
+  {
+    life: 'on one card with what is new, and with what she has typed into it',
+    evenings: [
+      later("Storm: Wren is a nurse. Wren's build: tall. / Mill / Ford"),
+      correct('Wren', { age: '40', build: 'short' }),
+      later("Storm: Wren is a nurse. Wren's build: tall. Wren is ill. / Mill / Ford", {
+        model: 'better',
+        force: true,
+        overlooked: 'nurse',
+      }),
+    ],
+    asked: "Wren is a nurse. Wren's build: short. Wren is ill. Wren's age: 40.",
+  },
+  {
+    life: 'and on one again in a third draft, where a passage had no answer in the second',
+    evenings: [
+      later("Storm: Wren is a nurse. / Mill: Wren's build: tall. / Ford"),
+      later("Storm: Wren is a nurse. It rained. / Mill: Wren's build: tall. Wren is ill. / Ford", {
+        model: 'better',
+        force: true,
+        unheard: 'It rained',
+      }),
+      later('… / Inn', { model: 'best' }),
+    ],
+    asked: "Wren is a nurse. Wren's build: tall. Wren is ill.",
+  },
+  {
+    life: 'a tie waits once, however many drafts come after she has given one of the two another name',
+    evenings: [
+      later('Storm: Beth is a nurse. Beth loves Tom dearly. / Mill / Ford'),
+      correct('Beth', { name: 'Ros' }, 'Ros'),
+      rule('Ros', 'approved'),
+      promoteApproved,
+      later('… / Inn'),
+      later('… / Quay'),
+    ],
+    asked: 'Ros loves Tom dearly.',
   },
   {
     life: 'everybody waits once when she thinks better of a corrected chapter, and hands in the novel as it was',
