@@ -49,8 +49,8 @@ function mergeAgain(
 }
 
 /** Somebody of whom the model has made nothing yet. */
-const withNameAlone = (one: IngestionCandidate): Member =>
-  toMember({ ...one, payload: presentFields(one.payload, ['name']) });
+const withNameAlone = (candidate: IngestionCandidate): Member =>
+  toMember({ ...candidate, payload: presentFields(candidate.payload, ['name']) });
 
 /**
  * She has ruled on the card while its members waited by themselves. Her ruling holds for them as they were on it, and only those of whom

@@ -253,7 +253,7 @@ export function planPassages<Chunk extends TriagedChunk>(
     return planPassage(chunk, readerOfPassage, producersByChunk.get(chunk.id), answersElsewhere.get(chunk.wordsHash));
   });
   const reused = passages.filter(({ next }) => next === 'reuse');
-  const asked = passages.filter(({ next }) => next === 'ask');
+  const passagesToAsk = passages.filter(({ next }) => next === 'ask');
   const answersOf = (some: typeof passages): ChunkExtraction[] => some.flatMap(({ answer }) => answer ?? []);
   return {
     worthy: passages.length,
@@ -261,14 +261,14 @@ export function planPassages<Chunk extends TriagedChunk>(
     keptForNow: reused.filter(({ chunk }) => keyThatCounts(chunk) !== priorKey).length,
     unknownModel: passages.filter(({ reason }) => reason === 'reused-unknown-model').length,
     anotherModel: passages.filter(({ reason, answer }) => reason === 'another-model' && !answer).length,
-    outdated: asked.filter(({ chunk }) => (lastPriorKey(chunk) ?? priorKey) !== priorKey).length,
-    lost: asked.filter(({ chunk }) => isMarkedLost(chunk)).length,
+    outdated: passagesToAsk.filter(({ chunk }) => (lastPriorKey(chunk) ?? priorKey) !== priorKey).length,
+    lost: passagesToAsk.filter(({ chunk }) => isMarkedLost(chunk)).length,
     replayed: answersOf(passages.filter(({ next }) => next === 'replay')),
     // What there is of an answer that broke off counts, though its passage is asked about once more.
     keptAnswers: answersOf(
       passages.filter(({ next, answer }) => next === 'reuse' || (answer?.brokeOff && !answer.awaitsSecondLook)),
     ),
-    toAsk: asked.map(({ chunk, answer }) =>
+    toAsk: passagesToAsk.map(({ chunk, answer }) =>
       answer?.awaitsSecondLook ? { ...chunk, unsureAnswer: { ...answer, awaitsSecondLook: undefined } } : chunk,
     ),
   };
