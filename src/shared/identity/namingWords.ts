@@ -13,9 +13,13 @@ const COMMON_IN_NAMES = new Set(
   ].flatMap((words) => words.split(' ')),
 );
 
-/** The words of a name that tell it from others, in lower case: “hérouville” of “mademoiselle d’Hérouville”, but “madame” of “Madame”. */
+/**
+ * The words of a name that tell it from others, in lower case: “hérouville” of “mademoiselle d’Hérouville”, but “madame” of “Madame”, and “k”
+ * of “Mr K.”
+ */
 export function namingWords(name: string): string[] {
-  const words = skeletonWords(name).filter((word) => !STOPWORDS.has(word) && !/^[a-z]$/.test(word));
+  const words = skeletonWords(name).filter((word) => !STOPWORDS.has(word));
   const ownWords = words.filter((word) => !COMMON_IN_NAMES.has(word));
-  return ownWords.length > 0 ? ownWords : words;
+  const longWords = ownWords.filter((word) => !/^[a-z]$/.test(word));
+  return [longWords, ownWords].find((some) => some.length > 0) ?? words;
 }

@@ -536,7 +536,7 @@ leadLives([
     ],
     asked: "Ivo's age: sixty years.",
   },
-  ...['Mr Quill', "mademoiselle d'Ort"].map((name) => ({
+  ...['Mr Quill', "mademoiselle d'Ort", 'K'].map((name) => ({
     life: `an old sentence tells of ${name} once that name stands in it, though others are addressed like that, too`,
     evenings: [
       `Storm: Mr Lane and mademoiselle d'Ivry went home. ${learns('')} / Mill / Ford`,
