@@ -178,7 +178,8 @@ export function createNewsJudge(source: Source, subjects: Subjects) {
     function withNews(...parts: Judged<Found>): Judged<Found> {
       if (!tells(question)) return parts;
       const otherParts = parts.filter(({ item: one }) => tells(one));
-      const rationale = otherParts.length > 0 ? withoutMergeNote(question.rationale) : question.rationale;
+      const rationale =
+        otherParts.length > 0 ? withoutMergeNote(question.rationale, fieldsOf(question)) : question.rationale;
       return [{ item: { ...question, rationale }, ruling: null }, ...otherParts];
     }
     if (rulings.length > 0 && rulings.every(isRefused)) return withNews({ item: ruledPart, ruling: SET_ASIDE });
@@ -198,12 +199,13 @@ export function createNewsJudge(source: Source, subjects: Subjects) {
   }
 
   /**
-   * A tie may be settled from its other end: “Tom is the parent of May” by “May is the child of Tom”. But what Tom calls May doesn't tell
-   * what she calls him.
+   * A tie may be settled from its other end: “Tom is the parent of May” by “May is the child of Tom”. But what Tom feels for May and calls
+   * her doesn't tell what she does.
    */
   return function* judgeFinding<Found extends ExtractedItem>(item: Found): Steps<Judged<Found>> {
     const parts = yield* judge(item);
-    const itemFromOtherEnd = parts[0].ruling || item.payload.speaksToThem ? null : fromOtherEnd(item);
+    const { speaksToThem, dynamic } = item.payload;
+    const itemFromOtherEnd = parts[0].ruling || speaksToThem || dynamic ? null : fromOtherEnd(item);
     const partsFromOtherEnd = itemFromOtherEnd && (yield* judge(itemFromOtherEnd));
     return partsFromOtherEnd?.[0].ruling ? partsFromOtherEnd : parts;
   };

@@ -189,9 +189,11 @@ function mergeRationale(base: string, chunkCount: number, conflicts: readonly Va
     .join(' ');
 }
 
-/** For a card that has only some of the fields: what was merged into the others is no part of it. */
-export const withoutMergeNote = (rationale: string): string =>
-  rationale.slice(0, MERGED_BEFORE.exec(rationale)?.index ?? rationale.length);
+/** For a card that has only some of the fields: the note on the merge stays only where passages differ in one of them. */
+export const withoutMergeNote = (rationale: string, fields: readonly string[]): string =>
+  fields.some((field) => rationale.includes(` ${field} ("`))
+    ? rationale
+    : rationale.slice(0, MERGED_BEFORE.exec(rationale)?.index ?? rationale.length);
 
 /** The first of equals. */
 const bestGrade = (grades: readonly Grade[]): Grade =>

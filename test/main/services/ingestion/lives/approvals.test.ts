@@ -90,6 +90,15 @@ leadLives([
     asked: "Wren's aliases: Reed. Wren's age: 30.",
   },
   {
+    life: 'and what else several new passages say of that is on it, too',
+    evenings: [
+      'Storm: Wren is a nurse. / Mill / Ford',
+      evening("… / Quay: Wren's build: lean. / Inn: Wren's build: bent.", { answer: 'later' }),
+      () => expect(listCandidatesByStatus('pending')[0]?.rationale).toContain('"bent"'),
+    ],
+    asked: "Wren's build: lean.",
+  },
+  {
     life: 'what a draft leaves as it was is nothing to promote again',
     evenings: [
       enter('Ada', 'Tom'),

@@ -109,6 +109,17 @@ leadLives([
     cites: { 'Ada calls Ben darling.': 'Ada calls Ben darling.' },
   },
   {
+    life: 'so what one of them feels goes on waiting once she has approved what the other does',
+    evenings: [
+      enter('Ada', 'Ben'),
+      evening('Storm: Ada raises Ben gently. / Mill: Ben obeys Ada meekly. / Ford', { answer: 'later' }),
+      rule('Ada and Ben', 'approved'),
+      promoteApproved,
+      evening('Storm / … / Quay', { answer: 'later' }),
+    ],
+    asked: 'Ben obeys Ada meekly.',
+  },
+  {
     life: 'a mother has parents of her own, loves her child and learns from it',
     evenings: [
       enter('Ada', 'Ben', 'Gran', 'Gramps'),
