@@ -25,7 +25,7 @@ import { findPassages, findQuoted } from './samePassages';
  * at least has these words. Null for what neither the text nor her novel has any longer. Goes by quotation, not by passage like
  * `isStillShown`: a passage may reach from a revised chapter into others.
  */
-function* openPlaces(documentId: string, texts: ReturnType<typeof listDocumentHeads>) {
+function* createPlaceFinder(documentId: string, texts: ReturnType<typeof listDocumentHeads>) {
   const newIds = new Map<string, string>();
   for (const text of texts) for (const [id, newId] of yield* findPassages(documentId, text.id)) newIds.set(id, newId);
   // A card may also quote a text that is no draft of this one.
@@ -41,7 +41,7 @@ function* openPlaces(documentId: string, texts: ReturnType<typeof listDocumentHe
     return newIds.get(id) ?? findQuoted(documentId, quote) ?? (hasLeft ? null : id);
   };
 }
-type PlaceOf = ReturnType<typeof openPlaces> extends Steps<infer Opened> ? Opened : never;
+type PlaceOf = ReturnType<typeof createPlaceFinder> extends Steps<infer Opened> ? Opened : never;
 
 /**
  * What is left of a card, under the passages where that stands now; null if nothing is. What a chapter told that was cut goes, or she would
@@ -115,7 +115,7 @@ export function* takeOverInSteps(documentId: string, { isRead = false } = {}): S
   const texts = listDocumentHeads().filter((text) => otherTexts.includes(text.id));
   const waitingByText = texts.reverse().map(({ id }) => ({ text: id, ids: listIdsWaitingIn(id) }));
   if (waitingByText.every(({ ids }) => ids.length === 0)) return;
-  const placeOf = yield* openPlaces(documentId, texts);
+  const placeOf = yield* createPlaceFinder(documentId, texts);
   // Of a ruling and a question about somebody, the question counts.
   const ownCandidates = listCandidatesByDocument(documentId)
     .filter(({ status }) => (isRead ? status !== 'superseded' : status === 'pending'))
