@@ -13,18 +13,18 @@ export function unchangedCheck(): () => boolean {
 
 /**
  * For a costly read that is asked for again and again, as the counts of the rail are on every page: its answer is kept
- * until anything is written to the series. `read` may depend on nothing but the series, and nobody may change its answer.
+ * until anything is written to the series. `readAnswer` may depend on nothing but the series, and nobody may change its answer.
  */
-export function keptUntilWritten<Answer>(read: () => Answer): () => Answer {
+export function keptUntilWritten<Answer>(readAnswer: () => Answer): () => Answer {
   const answers = new WeakMap<RawDatabase, { stamp: string; answer: Answer }>();
   return () => {
     const sqlite = getRawDatabase();
     // What a transaction sees may be taken back, and no stamp would tell.
-    if (sqlite.inTransaction) return read();
+    if (sqlite.inTransaction) return readAnswer();
     const stamp = writeStamp(sqlite);
     const entry = answers.get(sqlite);
     if (entry?.stamp === stamp) return entry.answer;
-    const answer = read();
+    const answer = readAnswer();
     answers.set(sqlite, { stamp, answer });
     // A read that failed is tried again.
     if (answer instanceof Promise) answer.catch(() => answers.delete(sqlite));

@@ -35,18 +35,18 @@ function statusOf({ retiredSince, lastListed, firstSeen }: SeenModel, since: str
 }
 
 const isListed = (row: SeenModel): boolean => statusOf(row, null) === 'listed';
-const isReadBy = (row: SeenModel, read: CrossSeriesRead): boolean =>
-  row.provider === read.provider && row.modelId === read.model;
+const isReadBy = (row: SeenModel, reading: CrossSeriesRead): boolean =>
+  row.provider === reading.provider && row.modelId === reading.model;
 
 /** The models that read a book and that the roster doesn't know yet. */
 function rowsFromReads(existing: readonly SeenModel[], reads: readonly CrossSeriesRead[]): SeenModel[] {
   const newRows: SeenModel[] = [];
-  for (const read of reads.filter((one) => !existing.some((row) => isReadBy(row, one)))) {
-    const firstSeen = read.firstReadAt || read.lastReadAt;
-    const newRow = newRows.find((row) => isReadBy(row, read));
+  for (const reading of reads.filter((one) => !existing.some((row) => isReadBy(row, one)))) {
+    const firstSeen = reading.firstReadAt || reading.lastReadAt;
+    const newRow = newRows.find((row) => isReadBy(row, reading));
     if (!newRow) {
       const neverListed = { lastListed: null, retiredSince: null, created: null, methods: null };
-      newRows.push({ provider: read.provider, modelId: read.model, firstSeen, ...neverListed });
+      newRows.push({ provider: reading.provider, modelId: reading.model, firstSeen, ...neverListed });
     } else if (firstSeen && (!newRow.firstSeen || firstSeen < newRow.firstSeen)) newRow.firstSeen = firstSeen;
   }
   return newRows;
@@ -67,8 +67,8 @@ function newerThan(row: SeenModel, rows: readonly SeenModel[]): string | null {
   return newerInFamily(row.provider, row.modelId, listing);
 }
 
-function bookSentence(provider: AiProvider, read: CrossSeriesRead, row: SeenModel, newer: string | null): string {
-  const opening = `${read.title} was read by ${read.model}`;
+function bookSentence(provider: AiProvider, reading: CrossSeriesRead, row: SeenModel, newer: string | null): string {
+  const opening = `${reading.title} was read by ${reading.model}`;
   if (row.retiredSince) return `${opening}, ${RETIRED_ENDINGS[provider]}`;
   return newer ? `${opening}; newer: ${newer}` : opening;
 }
@@ -82,12 +82,12 @@ function reportRow(
 ): ModelReportRow {
   const { provider, modelId: model, firstSeen, lastListed, retiredSince } = row;
   const books = reads
-    .filter((read) => isReadBy(row, read))
+    .filter((reading) => isReadBy(row, reading))
     .sort((one, other) => byCodeUnits(other.lastReadAt, one.lastReadAt))
-    .map((read) => {
-      const { title, series, lastReadAt } = read;
+    .map((reading) => {
+      const { title, series, lastReadAt } = reading;
       const newer = newerThan(row, rows);
-      return { title, series, lastReadAt, newer, sentence: bookSentence(provider, read, row, newer) };
+      return { title, series, lastReadAt, newer, sentence: bookSentence(provider, reading, row, newer) };
     });
   return { provider, model, firstSeen, lastListed, retiredSince, status: statusOf(row, since), books };
 }

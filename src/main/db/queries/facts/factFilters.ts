@@ -62,17 +62,17 @@ export interface SubjectMatches extends OfSubject {
 
 const SUBJECTS_OF_STEP = 1000;
 
-/** Joins what `read` gives page after page: a row for each subject, in database order, that begins with its names. */
+/** Joins what `readPage` gives page after page: a row for each subject, in database order, that begins with its names. */
 function* pagesOfSubjects<Row extends [string, string, ...unknown[]]>(
   { support }: RatificationFilter,
-  read: (condition: SQL | undefined, atMost: number) => Row[],
+  readPage: (condition: SQL | undefined, atMost: number) => Row[],
 ): Steps<Row[]> {
   // Which facts are uncited would be worked out anew for every page.
   const atMost = support === 'no-citation' ? Number.MAX_SAFE_INTEGER : SUBJECTS_OF_STEP;
   const rows: Row[] = [];
   for (;;) {
     const lastRow = rows.at(-1);
-    const page = read(
+    const page = readPage(
       lastRow && sql`(${bibleFacts.subjectKind}, ${bibleFacts.subjectRef}) > (${lastRow[0]}, ${lastRow[1]})`,
       atMost,
     );

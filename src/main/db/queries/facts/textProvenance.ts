@@ -45,10 +45,10 @@ const readingOf = perConnection((raw: RawDatabase) =>
 );
 
 /** A series file that was never read into may lack these tables, and a save must not fail for it. */
-function whereKnown<T>(read: (raw: RawDatabase) => T | null): T | null {
+function whereKnown<T>(query: (raw: RawDatabase) => T | null): T | null {
   if (!hasSeries()) return null;
   try {
-    return read(getRawDatabase());
+    return query(getRawDatabase());
   } catch {
     return null;
   }

@@ -6,9 +6,9 @@ import { matching, statement, tableExists } from './tableRows';
 /** Counts over whole tables. A census reads the file of an older series as it is, so any table may be missing. */
 
 /** For a read that the tables of an older series may not fit. That no series is open is still an error. */
-export function readOr<T>(fallback: T, read: () => T): T {
+export function readOr<T>(fallback: T, query: () => T): T {
   try {
-    return read();
+    return query();
   } catch (failure) {
     if (failure instanceof Database.SqliteError) return fallback;
     throw failure;

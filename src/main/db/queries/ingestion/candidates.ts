@@ -272,8 +272,8 @@ export function withdraw(withdrawal: Withdrawal): number {
     if (!remainder) continue;
     // It is no change of hers, so the time of her last one stays.
     const { sourceChunkId, payload, fieldProvenance, updatedAt } = remainder;
-    const told = { payload: JSON.stringify(payload), fieldProvenance: JSON.stringify(fieldProvenance) };
-    updateWhere(hasId(id), { ...told, sourceChunkId, updatedAt });
+    const columns = { payload: JSON.stringify(payload), fieldProvenance: JSON.stringify(fieldProvenance) };
+    updateWhere(hasId(id), { ...columns, sourceChunkId, updatedAt });
   }
   return deleteCandidates([...withdrawal.keys()].filter((id) => !withdrawal.get(id)));
 }

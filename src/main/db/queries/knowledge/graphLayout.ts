@@ -20,13 +20,13 @@ export function saveNodePositions(layout: string, positions: readonly NodePositi
   const raw = getRawDatabase();
   const save = raw.prepare(
     `INSERT INTO graph_layout (node_id, layout, x, y, placed_by, updated_at)
-     VALUES (@id, @layout, @x, @y, @placedBy, @now)
+     VALUES (@id, @layout, @x, @y, @placedBy, @updatedAt)
      ON CONFLICT (node_id, layout) DO UPDATE SET
        x = excluded.x, y = excluded.y, placed_by = excluded.placed_by, updated_at = excluded.updated_at`,
   );
-  const now = new Date().toISOString();
+  const updatedAt = new Date().toISOString();
   inTransaction(() => {
-    for (const { id, x, y } of positions) save.run({ id, x, y, layout, placedBy, now });
+    for (const { id, x, y } of positions) save.run({ id, x, y, layout, placedBy, updatedAt });
   });
 }
 

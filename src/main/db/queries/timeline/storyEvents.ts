@@ -92,8 +92,8 @@ export const setEventRank = (eventId: string, rank: number): void =>
   void getRawDatabase().prepare('UPDATE OR IGNORE story_events SET rowid = ? WHERE id = ?').run(rank, eventId);
 
 /** One page asks for the events many times over, so they are read once. Each caller gets copies, which it may change. */
-function keptEvents<Event extends StoryEvent>(read: () => Event[]): () => Event[] {
-  const readOnce = keptUntilWritten(read);
+function keptEvents<Event extends StoryEvent>(readEvents: () => Event[]): () => Event[] {
+  const readOnce = keptUntilWritten(readEvents);
   return () => readOnce().map((event) => ({ ...event, participants: event.participants.map((one) => ({ ...one })) }));
 }
 

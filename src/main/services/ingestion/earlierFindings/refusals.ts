@@ -32,8 +32,8 @@ function tellAsRuled(
   const neverChanges = !isList && !changingFields(item.candidateType).includes(field);
   const hasValue = (one: IngestionCandidate): boolean => valuesIn(listSaid(one, field))(isList ? value[0] : value);
   // A new sentence may tell something else, though she has ruled on some of its words.
-  const mayBeNews = (one: IngestionCandidate): boolean =>
-    !!item.newIn && item.newIn !== one.documentId && !hasValue(one);
+  const mayBeNews = (ruling: IngestionCandidate): boolean =>
+    !!item.newIn && item.newIn !== ruling.documentId && !hasValue(ruling);
   /** Whether a ruling is on the words that speak for this value. */
   const isOnWords = (ruling: IngestionCandidate, wordsOf: typeof wordsBeside = wordsBehind): boolean =>
     words.length === 0 ? hasValue(ruling) : hasSeen(wordsOf(field, ruling), words, mayBeNews(ruling));

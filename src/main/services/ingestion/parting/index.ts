@@ -77,8 +77,8 @@ function planParting(
   });
   let approved: Told[] | null = null;
   const lists = partLists(joined, [...findingsById.values()], () => {
-    approved ??= listCandidatesByStatus('approved').flatMap((one) =>
-      one.candidateType === kind ? withoutMerges(one) : [],
+    approved ??= listCandidatesByStatus('approved').flatMap((candidate) =>
+      candidate.candidateType === kind ? withoutMerges(candidate) : [],
     );
     return approved;
   });

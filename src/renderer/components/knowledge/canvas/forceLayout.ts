@@ -61,7 +61,7 @@ function* settle(ids: string[], links: Link[], saved: Positions, { spring, degre
     bodies.push({ id, index: 0, x, y, vx: Number.NaN, vy: Number.NaN, fx: at?.x, fy: at?.y });
     yield;
   }
-  const { left, top, right, bottom } = boundsOf(fixed.size > 0 ? fixed.values() : [{ x: 0, y: 0 }]);
+  const fixedBounds = boundsOf(fixed.size > 0 ? fixed.values() : [{ x: 0, y: 0 }]);
   const degree = (id: string): number => degreeOf.get(id) ?? 0;
   // The simulation puts its bodies in the place of the ends' ids.
   const springs = links.map(({ source, target }) => ({
@@ -86,8 +86,8 @@ function* settle(ids: string[], links: Link[], saved: Positions, { spring, degre
       ties.distance(({ length }) => length),
     )
     .force('charge', charge.theta(1.2))
-    .force('x', forceX((left + right) / 2).strength(pull))
-    .force('y', forceY((top + bottom) / 2).strength(pull));
+    .force('x', forceX((fixedBounds.left + fixedBounds.right) / 2).strength(pull))
+    .force('y', forceY((fixedBounds.top + fixedBounds.bottom) / 2).strength(pull));
   for (let step = 0; step < spring.numIter && simulation.alpha() > COLD; step += 1) {
     yield;
     simulation.tick();
@@ -98,16 +98,17 @@ function* settle(ids: string[], links: Link[], saved: Positions, { spring, degre
 /** Sets groups side by side in rows, below what already stands. */
 function pack(groups: readonly Positions[], standing: readonly Point[], spacing: number): Positions {
   const boxes = groups.map((group) => {
-    const { left, top, right, bottom } = boundsOf(group.values());
-    return { group, left, top, width: right - left + spacing, height: bottom - top + spacing };
+    const bounds = boundsOf(group.values());
+    const [width, height] = [bounds.right - bounds.left + spacing, bounds.bottom - bounds.top + spacing];
+    return { group, bounds, width, height };
   });
   const rowWidth = Math.sqrt(DRAWING_ASPECT * boxes.reduce((area, { width, height }) => area + width * height, 0));
   const origin = standing.length > 0 ? boundsOf(standing) : { left: 0, bottom: 0 };
   const packed: Positions = new Map();
   let [x, y, rowHeight] = [0, origin.bottom + spacing, 0];
-  for (const { group, left, top, width, height } of boxes) {
+  for (const { group, bounds, width, height } of boxes) {
     if (x > 0 && x + width / 2 > rowWidth) [x, y, rowHeight] = [0, y + rowHeight, 0];
-    for (const [id, at] of group) packed.set(id, { x: origin.left + x + at.x - left, y: y + at.y - top });
+    for (const [id, at] of group) packed.set(id, { x: origin.left + x + at.x - bounds.left, y: y + at.y - bounds.top });
     x += width;
     rowHeight = Math.max(rowHeight, height);
   }

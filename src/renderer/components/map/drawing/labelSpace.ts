@@ -33,7 +33,7 @@ function widthInEm(label: string, fontPx: number, family: string): number {
   return width;
 }
 
-type Box = [left: number, top: number, right: number, bottom: number];
+type Box = [x1: number, y1: number, x2: number, y2: number];
 type Labelled = Pick<Mark<unknown>, 'xy' | 'label' | 'labelSpot' | 'kind'>;
 
 export interface LabelSpace {
@@ -57,16 +57,16 @@ export function createLabelSpace({ width, height }: Room): LabelSpace {
   const takenCells = new Uint8Array(columns * rows);
   const cell = (px: number, count: number): number => Math.max(0, Math.min(count - 1, Math.floor(px / CELL_PX)));
 
-  function take([left, top, right, bottom]: Box): void {
-    for (let row = cell(top, rows); row <= cell(bottom, rows); row++) {
-      takenCells.fill(1, row * columns + cell(left, columns), row * columns + cell(right, columns) + 1);
+  function take([x1, y1, x2, y2]: Box): void {
+    for (let row = cell(y1, rows); row <= cell(y2, rows); row++) {
+      takenCells.fill(1, row * columns + cell(x1, columns), row * columns + cell(x2, columns) + 1);
     }
   }
 
-  function isFree([left, top, right, bottom]: Box): boolean {
-    if (left < 0 || right > width || top < 0 || bottom > height) return false;
-    const [first, last] = [cell(left, columns), cell(right, columns)];
-    for (let row = cell(top, rows); row <= cell(bottom, rows); row++) {
+  function isFree([x1, y1, x2, y2]: Box): boolean {
+    if (x1 < 0 || x2 > width || y1 < 0 || y2 > height) return false;
+    const [first, last] = [cell(x1, columns), cell(x2, columns)];
+    for (let row = cell(y1, rows); row <= cell(y2, rows); row++) {
       for (let column = first; column <= last; column++) if (takenCells[row * columns + column]) return false;
     }
     return true;
@@ -74,8 +74,8 @@ export function createLabelSpace({ width, height }: Room): LabelSpace {
 
   function boxOf([x, y]: Point, label: string, spot: LabelSpot): Box {
     const length = widthInEm(label, fontPx, family) * fontPx;
-    const left = x + spot.x - length * SHARE_TO_THE_LEFT[spot['text-anchor']];
-    return [left, y + spot.y - fontPx * 0.8, left + length, y + spot.y + fontPx * 0.2];
+    const labelX = x + spot.x - length * SHARE_TO_THE_LEFT[spot['text-anchor']];
+    return [labelX, y + spot.y - fontPx * 0.8, labelX + length, y + spot.y + fontPx * 0.2];
   }
 
   const hasRoom = ({ xy, label }: Labelled, spot: LabelSpot): boolean => xy !== null && isFree(boxOf(xy, label, spot));

@@ -37,8 +37,8 @@ export function FloatingPanel({
     const container = panel.current?.offsetParent?.getBoundingClientRect();
     if (!panel.current || !container || press.button !== 0 || (press.target as Element).closest('button')) return;
     const handle = press.currentTarget;
-    const { left, top, width, height } = panel.current.getBoundingClientRect();
-    const restBox = { left: left - container.left - offset.dx, top: top - container.top - offset.dy, width, height };
+    const { x, y, width, height } = panel.current.getBoundingClientRect();
+    const restBox = { left: x - container.left - offset.dx, top: y - container.top - offset.dy, width, height };
     const follow = ({ clientX, clientY }: globalThis.PointerEvent): void => {
       const newOffset = { dx: offset.dx + clientX - press.clientX, dy: offset.dy + clientY - press.clientY };
       setOffset(clampPanelOffset(newOffset, restBox, container, handle.offsetHeight));

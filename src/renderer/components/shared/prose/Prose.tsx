@@ -53,9 +53,9 @@ const startOf = (paragraph: Element): number => Number(paragraph.getAttribute('d
 /** The end of the text where that is in view, else a line near the top of the sheet. */
 function placeInView(prose: Element): Place | null {
   const area = scrolledAround(prose).getBoundingClientRect();
-  const { left, right, bottom } = prose.getBoundingClientRect();
+  const textBox = prose.getBoundingClientRect();
   const lastParagraph = prose.lastElementChild?.lastElementChild;
-  if (lastParagraph?.firstChild && bottom <= area.bottom) {
+  if (lastParagraph?.firstChild && textBox.bottom <= area.bottom) {
     const { length } = lastParagraph.textContent;
     return placeOn(prose, startOf(lastParagraph) + length, lineTop(lastParagraph.firstChild, length));
   }
@@ -65,7 +65,10 @@ function placeInView(prose: Element): Place | null {
   // The block first: asking for a paragraph's place would have all blocks before it laid out.
   const paragraph = firstBelow(firstBelow(prose.children)?.children);
   if (!paragraph?.firstChild) return null;
-  const caret = document.caretPositionFromPoint(paragraph.matches(':dir(rtl)') ? right - 1 : left + 1, y);
+  const caret = document.caretPositionFromPoint(
+    paragraph.matches(':dir(rtl)') ? textBox.right - 1 : textBox.left + 1,
+    y,
+  );
   const offset = caret?.offsetNode === paragraph.firstChild ? caret.offset : 0;
   return placeOn(prose, startOf(paragraph) + offset, lineTop(paragraph.firstChild, offset));
 }

@@ -185,10 +185,10 @@ function paintVariantLabels(pen: Pen, { view, arrangement, dragged, palette, fon
       if (!mark.variant || room < LEAST_LABEL_ROOM) continue;
       const label = fitted(pen, mark.variant.label, room);
       const markX = mark.event.id === dragged?.id ? dragged.x : x;
-      const left = goesBefore ? markX - LABEL_GAP - pen.measureText(label).width : markX + LABEL_GAP;
+      const labelX = goesBefore ? markX - LABEL_GAP - pen.measureText(label).width : markX + LABEL_GAP;
       const y = fannedY(EVENT_ROW_Y, mark) + 3;
-      pen.strokeText(label, left, y);
-      text(pen, label, left, y, pen.font, palette.nodeVariant);
+      pen.strokeText(label, labelX, y);
+      text(pen, label, labelX, y, pen.font, palette.nodeVariant);
     }
   }
 }

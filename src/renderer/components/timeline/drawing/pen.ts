@@ -18,8 +18,8 @@ export function line(pen: Pen, [x1, y1, x2, y2]: [number, number, number, number
 
 /** From one position to another, as far as the plotting range goes. */
 export function stretch(pen: Pen, view: Viewport, [from, to]: Span, y: number, colour: string, width?: number): void {
-  const [left, right] = [Math.max(from, view.span[0]), Math.min(to, view.span[1])];
-  if (left < right) line(pen, [xOf(view, left), y, xOf(view, right), y], colour, width);
+  const [start, end] = [Math.max(from, view.span[0]), Math.min(to, view.span[1])];
+  if (start < end) line(pen, [xOf(view, start), y, xOf(view, end), y], colour, width);
 }
 
 export function circle(
@@ -56,10 +56,10 @@ export function fitted(pen: Pen, words: string, room: number): string {
   return label;
 }
 
-export function clipped(pen: Pen, left: number, top: number, { width, height }: Viewport, paint: () => void): void {
+export function clipped(pen: Pen, x: number, y: number, { width, height }: Viewport, paint: () => void): void {
   pen.save();
   pen.beginPath();
-  pen.rect(left, top, width - MARGIN.right + OVERHANG - left, height - top);
+  pen.rect(x, y, width - MARGIN.right + OVERHANG - x, height - y);
   pen.clip();
   paint();
   pen.restore();
