@@ -59,14 +59,14 @@ export interface FactHistoryEntry extends Provenance {
   /** The parts of the fact that differ from before, by column name; passages count as `citations`. */
   changed: string[];
   value: string;
-  origin: string;
-  confidence: string;
+  origin: FactOrigin;
+  confidence: FactConfidence;
   reasoning: string;
   ratified: boolean;
   ratifiedBy: string | null;
   inCanon: boolean;
   canonSetBy: string | null;
-  citations: { quote: string; documentId: string | null; locator: string }[];
+  citations: QuotedPassage[];
 }
 
 export type OriginCounts = Record<FactOrigin, number>;

@@ -1,3 +1,4 @@
+import type { EvidenceLocator, FactConfidence, FactOrigin } from '../../../../shared/types/facts/bible';
 import type { FactHistoryEntry } from '../../../../shared/types/facts/facts';
 import { getRawDatabase, schema } from '../../database';
 import { countRows } from '../common/countRows';
@@ -20,6 +21,7 @@ interface StoredEntry {
 
 const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+const numberOrNull = (value: unknown): number | null => (typeof value === 'number' ? value : null);
 
 /** The passages that stood behind the fact, given those of the entry before. */
 function passagesOf({ citations, gone: goneQuotes }: StoredImage, citationsBefore: FactHistoryEntry['citations']) {
@@ -31,7 +33,11 @@ function passagesOf({ citations, gone: goneQuotes }: StoredImage, citationsBefor
   const newCitations = citations.map((citation) => ({
     quote: text(citation.quote),
     documentId: textOrNull(citation.document_id),
-    locator: text(citation.locator) || 'exact',
+    chunkId: textOrNull(citation.chunk_id),
+    candidateId: textOrNull(citation.candidate_id),
+    charStart: numberOrNull(citation.char_start),
+    charEnd: numberOrNull(citation.char_end),
+    locator: (text(citation.locator) || 'exact') as EvidenceLocator,
   }));
   return [...citationsLeft, ...newCitations];
 }
@@ -52,8 +58,8 @@ function entryOf(row: StoredEntry, passagesBefore: FactHistoryEntry['citations']
     at: row.at,
     changed: JSON.parse(row.changed) as string[],
     value: text(fact.asserted_value),
-    origin: text(fact.origin),
-    confidence: text(fact.confidence),
+    origin: text(fact.origin) as FactOrigin,
+    confidence: text(fact.confidence) as FactConfidence,
     reasoning: text(fact.reasoning),
     ratified: Boolean(fact.ratified),
     ratifiedBy: textOrNull(fact.ratified_by),

@@ -171,15 +171,21 @@ export const clearPromotionStamps = (type?: CandidateType): number =>
 export const unstampPromotions = (ids: readonly string[]): number =>
   getDatabase().update(candidates).set({ promotedAt: null }).where(isAmong(ids)).run().changes;
 
-/** What has been written into the bible since a moment of the ledger, in that order. */
-export const listPromotedSince = (ledgerStamp: string): IngestionCandidate[] =>
-  getDatabase()
+/**
+ * What has been written into the bible since a moment of the ledger, in that order, and what was found since and not written, as it was
+ * no news: that has the stamp of an earlier ruling.
+ */
+export function listPromotedSince(ledgerStamp: string): IngestionCandidate[] {
+  const { status, promotedAt, createdAt } = candidates;
+  const toldAt = sql`max(julianday(${promotedAt}), julianday(${createdAt}))`;
+  return getDatabase()
     .select()
     .from(candidates)
-    .where(and(eq(candidates.status, 'approved'), sql`julianday(${candidates.promotedAt}) > julianday(${ledgerStamp})`))
-    .orderBy(candidates.promotedAt, sql`rowid`)
+    .where(and(eq(status, 'approved'), sql`${toldAt} > julianday(${ledgerStamp})`))
+    .orderBy(promotedAt, sql`rowid`)
     .all()
     .map(toCandidate);
+}
 
 export function markCandidatePromoted(id: string): void {
   const moment = new Date().toISOString();

@@ -3,9 +3,15 @@ import { readingsOf } from '../../../../shared/facts/joinedRefs';
 import { rewritePipeRef, rewriteSkillRef, rewriteTripleRef } from '../../../../shared/identity/nameRewrites';
 import { columnOfField, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts/facts';
-import { deleteFactsByIds, listFactsForSubject, recordFactChanges } from '../../../db/queries/facts/bibleFacts';
+import {
+  deleteFactsByIds,
+  listFactsForSubject,
+  recordFactChanges,
+  splitPassages,
+} from '../../../db/queries/facts/bibleFacts';
 import type { FactField } from '../../../db/queries/facts/factEvidence';
 import { byActor } from '../../../db/queries/facts/factHistory';
+import { listFactHistoryById } from '../../../db/queries/facts/factHistoryEntries';
 import { listSupersededOf } from '../../../db/queries/facts/supersededQueries';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
 import { deleteRows, hasRow, insertRow, insertRowIfFree, updateRows } from '../../../db/queries/identity/tableRows';
@@ -92,11 +98,23 @@ interface ValueWithSource extends Pick<BibleFact, 'assertedValue'> {
   context: QuotedPassage[];
 }
 
-/** All values of a field, the last one first. */
-function listValuesWithSources(fact: BibleFact): ValueWithSource[] {
+/**
+ * All values of a field, the last one first. A later draft may quote the same value for another subject alone. So they include each state
+ * that the fact has had since the merge, and the last one before it.
+ */
+function listValuesWithSources(fact: BibleFact, mergedAt: number): ValueWithSource[] {
+  const history = listFactHistoryById(fact.id);
+  const lastBefore = history.findLastIndex(({ at }) => Date.parse(at) < mergedAt);
+  const states = history.slice(Math.max(lastBefore, 0)).toReversed();
   const records = listSupersededOf(fact.subjectKind, fact.subjectRef, fact.field);
   return [
     { ...fact, recordId: null },
+    ...states.map(({ value: assertedValue, citations, ...state }) => ({
+      ...state,
+      ...splitPassages(citations),
+      assertedValue,
+      recordId: null,
+    })),
     ...records.map(({ id: recordId, supersededValue: assertedValue, ...record }) => ({
       ...record,
       assertedValue,
@@ -145,12 +163,14 @@ function storeValue(
         origin,
         confidence: statement.confidence ?? 'low',
         reasoning: statement.reasoning ?? '',
-        ratified: Number(ratified ?? false),
-        ratified_by: ratified ? 'human' : null,
-        in_canon: Number(statement.inCanon ?? true),
-        // What she has ruled on the value in between says nothing of this one.
-        canon_set_by: null,
-        canon_set_at: null,
+        // What she has ruled on another value says nothing of this one.
+        ...(factBefore?.assertedValue !== assertedValue && {
+          ratified: Number(ratified ?? false),
+          ratified_by: ratified ? 'human' : null,
+          in_canon: Number(statement.inCanon ?? true),
+          canon_set_by: null,
+          canon_set_at: null,
+        }),
       });
       deleteRows(EVIDENCE, { fact_id: id });
       for (const passage of passages) insertRow(EVIDENCE, passageRow(id, passage));
@@ -164,13 +184,17 @@ interface Parting extends Pick<Joined, 'standing' | 'names'> {
   ownerOf(passage: QuotedPassage): string;
   /** The replaced values that the undo gives back by itself. */
   restoredIds: ReadonlySet<unknown>;
+  mergedAt: number;
 }
 
 /**
  * Gives each of several subjects back what texts have told of it in one field, by the passages that are quoted there. Reads the field of
  * the one subject before the undo. What this answers is to be called after it.
  */
-export function partField(factField: FactField, { standing, names, ownerOf, restoredIds }: Parting): () => void {
+export function partField(
+  factField: FactField,
+  { standing, names, ownerOf, restoredIds, mergedAt }: Parting,
+): () => void {
   const { subjectKind, subjectRef, field } = factField;
   const rewrite = STATED[subjectKind]?.rewrite;
   const fact = factAt(factField);
@@ -178,7 +202,7 @@ export function partField(factField: FactField, { standing, names, ownerOf, rest
   const fieldFor = (name: string) => ({ subjectKind, subjectRef: rewrite(subjectRef, standing, name), field });
 
   const [keeper] = names;
-  const values = listValuesWithSources(fact)
+  const values = listValuesWithSources(fact, mergedAt)
     .filter(({ recordId }) => !restoredIds.has(recordId))
     .map((statement) => {
       const passages = statement.evidence.length > 0 ? statement.evidence : statement.context;
@@ -198,7 +222,7 @@ export function partField(factField: FactField, { standing, names, ownerOf, rest
     // Each of the others gets its last value, with the passages that speak for it …
     for (const name of names) {
       const statement = lastValueOf(name);
-      if (!statement || !hasOwnField(name) || (name === home && statement.recordId === null)) continue;
+      if (!statement || !hasOwnField(name) || (name === home && statement === values[0]?.statement)) continue;
       if (name !== home) archiveOther(fieldFor(name), statement.assertedValue);
       const passages = [...statement.evidence, ...statement.context].filter((passage) => ownerOf(passage) === name);
       storeValue(fieldFor(name), statement, passages);

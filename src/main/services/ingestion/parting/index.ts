@@ -59,6 +59,7 @@ function planParting(
   const quotations = listFieldsQuoting([...findingsById.keys()]);
   const writtenIds = new Set(quotations.map(({ candidateId }) => candidateId));
   const restoredIds = listRestoredIds(undone);
+  const mergedAt = Math.min(...undone.map(({ createdAt }) => Date.parse(`${createdAt}Z`)));
   const quotationsByField = groupBy(quotations, ({ subjectKind, subjectRef, field }) =>
     JSON.stringify([subjectKind, subjectRef, field]),
   );
@@ -66,7 +67,7 @@ function planParting(
     const [factField] = fieldQuotations;
     if (!factField) return [];
     if (isOneOf([kind, 'relationship', 'skill', 'containment'], factField.subjectKind)) {
-      return partField(factField, { ...joined, ownerOf, restoredIds });
+      return partField(factField, { ...joined, ownerOf, restoredIds, mergedAt });
     }
     return () =>
       restoreNames(
@@ -84,7 +85,6 @@ function planParting(
   });
   return () => {
     for (const partOne of [...partings, lists]) partOne();
-    const mergedAt = Math.min(...undone.map(({ createdAt }) => Date.parse(`${createdAt}Z`)));
     return listUnsaid([...findingsById.values()], (id) => writtenIds.has(id), mergedAt);
   };
 }

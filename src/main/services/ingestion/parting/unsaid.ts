@@ -30,7 +30,9 @@ function createKnownValueTest(mergedAt: number) {
   return (kind: CandidateType, title: string, place: FactField, value: string): boolean => {
     const valuesBefore = () =>
       listDecided(kind, title)
-        .filter(({ promotedAt }) => promotedAt && Date.parse(promotedAt) < mergedAt)
+        .filter(({ promotedAt, createdAt }) =>
+          [promotedAt ?? '', `${createdAt}Z`].every((stamp) => Date.parse(stamp) < mergedAt),
+        )
         .map(({ payload }) => payload[place.field]);
     return (
       isAmong(`of ${kind} ${place.subjectRef} ${place.field}`, () => listValuesOf(place), value) ||

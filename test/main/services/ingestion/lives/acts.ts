@@ -11,11 +11,13 @@ import { listBooks } from '../../../../../src/main/db/queries/sections/books';
 import { listChapters } from '../../../../../src/main/db/queries/sections/chapters';
 import { getSectionTexts, updateSectionBody } from '../../../../../src/main/db/queries/sections/sections';
 import { deletedWrite } from '../../../../../src/main/services/history/savedWrites';
+import { listIdentityDecisions } from '../../../../../src/main/services/identity/identityMerge';
 import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
 import { renameSubject } from '../../../../../src/main/services/identity/rename';
 import { runChapterSpineDetection } from '../../../../../src/main/services/ingestion/chapterSpineRun';
 import { runConsolidation } from '../../../../../src/main/services/ingestion/consolidation';
 import { settleWaiting } from '../../../../../src/main/services/ingestion/earlierFindings/settleWaiting';
+import { undoIdentityRun } from '../../../../../src/main/services/ingestion/parting/undoneRenames';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import { toResolution } from '../../../../../src/main/services/lanes/consolidationResolver';
 import { updateStoryArc } from '../../../../../src/main/services/records/arcGraph';
@@ -62,6 +64,13 @@ export const merge =
   (from: string, into: string): Act =>
   () =>
     mergeSubject('character', from, into);
+
+/** She takes back the last merge. */
+export const undoMerge: Act = async ({ graph }) => {
+  const [last] = listIdentityDecisions();
+  const { unsaid } = await undoIdentityRun(last?.runId ?? '');
+  await runPromotion(graph, undefined, undefined, unsaid);
+};
 
 /** She answers the last card of this name that waits, or puts the last one that she has answered back among them. */
 export const rule =
