@@ -12,17 +12,10 @@ import {
   UNTIL_NAMED,
 } from '../../../db/queries/ingestion/candidates';
 import { planThenWrite } from '../../tasks/readInSlices';
-import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { isCorrected } from '../findings/corrections';
-import { namesBefore } from '../names/earlierNames';
+import { bearsOneOf, namesBefore } from '../names/earlierNames';
 import { createNewsJudge } from './news';
 import { loadSubjects } from './subjects';
-
-/** Whether a candidate names somebody who has one of these new names. */
-function bearsOneOf(names: ChangedNames, { title, payload, fieldProvenance }: IngestionCandidate): boolean {
-  const text = JSON.stringify([title, payload, fieldProvenance]);
-  return underNames(names, text) !== text;
-}
 
 /** Judges again what waits from texts with new names, or was held back until a name is settled. Answers what has another status now. */
 function* findSettled() {

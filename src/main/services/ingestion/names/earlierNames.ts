@@ -2,6 +2,7 @@ import type { Steps } from '../../../../shared/common/steps';
 import { isOneOf } from '../../../../shared/common/unknownValues';
 import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import { listDraftsFollowed, listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listDecided, listTitlesFound } from '../../../db/queries/ingestion/candidates';
@@ -39,6 +40,12 @@ export function* namesBefore(documentId: string | null): Steps<ChangedNames> {
     }
   }
   return oldestNames;
+}
+
+/** Whether a candidate names somebody who has one of these new names. */
+export function bearsOneOf(names: ChangedNames, { title, payload, fieldProvenance }: IngestionCandidate): boolean {
+  const text = JSON.stringify([title, payload, fieldProvenance]);
+  return underNames(names, text) !== text;
 }
 
 /** Adds the new names of one draft, each led back to what the oldest draft calls its bearer. */

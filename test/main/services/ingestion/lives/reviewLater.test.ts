@@ -609,6 +609,15 @@ leadLives([
     asked: "Nora's age: 40.",
   },
   {
+    life: 'and nothing that a better model only quotes from another old sentence',
+    evenings: [
+      evening(`${toldOf('Mara')}: Now, Mara is a warden.`, { overlooked: 'Now' }),
+      later(`${toldOf('Nora')}: Now, Nora is a warden.`, { model: 'better', force: true, overlooked: 'keeper' }),
+      rename('Mara', 'Nora'),
+    ],
+    asked: '',
+  },
+  {
     life: 'also when she had approved the rest, and promotes that only now',
     evenings: [
       evening(toldOf('Mara'), { answer: 'yes, and promotes nothing' }),

@@ -12,7 +12,7 @@ import type { GraphClient } from '../../../../../src/main/services/graph/GraphCl
 import { mergeSubject } from '../../../../../src/main/services/identity/mergeSubject';
 import { runPromotion } from '../../../../../src/main/services/ingestion/promotion';
 import type { FieldProvenanceEntry } from '../../../../../src/shared/types/ingestion/extraction';
-import { consolidate, enter, merge, promoteApproved, rule } from './acts';
+import { consolidate, correct, enter, merge, promoteApproved, rule } from './acts';
 import { evening, leadLives, promote } from './kit';
 
 /** What joins two: people, a character and a skill, a place and the one that it lies in. */
@@ -118,6 +118,34 @@ leadLives([
       evening('Storm / … / Quay', { answer: 'later' }),
     ],
     asked: 'Ben obeys Ada meekly.',
+  },
+  {
+    life: 'and so does what another woman feels, whom she has merged with her since',
+    evenings: [
+      enter('Ada', 'Eve', 'Ben'),
+      evening('Storm: Ada raises Ben gently. / Mill: Eve raises Ben fiercely. / Ford', { answer: 'later' }),
+      rule('Ada and Ben', 'approved'),
+      promoteApproved,
+      merge('Eve', 'Ada'),
+      evening('Storm / … / Quay', { answer: 'later' }),
+    ],
+    asked: 'Eve raises Ben fiercely.',
+  },
+  {
+    life: 'or has given the same name on her card',
+    evenings: [
+      enter('Ada', 'Ben'),
+      evening("Storm: Ada raises Ben gently. / Mill: Eve raises Ben fiercely. Eve's age: 30. / Ford", {
+        answer: 'later',
+      }),
+      correct('Eve', { name: 'Ada' }, 'Ada'),
+      rule('Ada', 'approved'),
+      rule('Ada and Ben', 'approved'),
+      promoteApproved,
+      evening('Storm / … / Quay', { answer: 'later' }),
+      evening('… / Inn', { answer: 'later' }),
+    ],
+    asked: 'Ada raises Ben fiercely.',
   },
   {
     life: 'a mother has parents of her own, loves her child and learns from it',
