@@ -38,7 +38,7 @@ import {
   readBanked,
   showsReading,
 } from './readingPlan';
-import { findEarlierReading, withThoseOfEarlierDraft } from './replacedFindings';
+import { findEarlierReading, type WaitingIdOf, withThoseOfEarlierDraft } from './replacedFindings';
 import { withRestOfBook, withRestOfText } from './restOfBook';
 import { storeFindings } from './storeFindings';
 
@@ -288,8 +288,8 @@ async function replaceReading(
   const ownAnswers = withRestOfText(documentId, usableAnswers, plan, options);
   const extractions = await withRestOfBook(documentId, ownAnswers, plan, options);
 
-  function* findReplaced(waitingIds: ReadonlyMap<string, string>): Steps<Withdrawal> {
-    const withdrawal = yield* findEarlierReading(extractions, waitingIds, options);
+  function* findReplaced(waitingIdOf: WaitingIdOf): Steps<Withdrawal> {
+    const withdrawal = yield* findEarlierReading(extractions, waitingIdOf, options);
     return options.keepPriorReadings
       ? withdrawal
       : yield* withThoseOfEarlierDraft(withdrawal, documentId, usableAnswers);

@@ -16,6 +16,8 @@ import { type Act, evening, leadLives, promote } from './kit';
 
 const later = (outline: string, how?: Parameters<typeof evening>[1]) => evening(outline, { ...how, answer: 'later' });
 
+const waitsOnce: Act = ({ asked }) => expect(asked).toHaveLength(1);
+
 /** Only longer sentences tell that somebody has another name in the next draft. */
 const toldOf = (name: string) =>
   `Storm: ${name} is a keeper of the old lighthouse on the rock. / ` +
@@ -532,6 +534,82 @@ leadLives([
       later('… / Quay'),
     ],
     asked: 'Ros loves Tom dearly.',
+  },
+  ...[
+    { ending: 'the next draft has the new name', next: [later('… / Inn: Ros loves Tom madly.')] },
+    { ending: 'it still has the old one', next: [later('… / Inn: Again, Beth loves Tom madly.')] },
+    { ending: 'the next chapter has the new name', next: [later('Mill: Ros loves Tom madly.', { from: 2 })] },
+    {
+      ending: 'she has typed something about it, too',
+      typed: { since: 'May' },
+      next: [later('… / Inn: Ros loves Tom madly.'), later('… / Quay')],
+      since: ' since May',
+    },
+  ].map(({ ending, typed = {}, next, since = '' }) => ({
+    life: `a tie waits once after she has renamed one of the two in the bible: ${ending}`,
+    evenings: [
+      enter('Beth', 'Tom'),
+      later('Storm: Beth loves Tom dearly. / Mill / Ford'),
+      correct('Beth and Tom', typed),
+      rename('Beth', 'Ros'),
+      ...next,
+      waitsOnce,
+      promote,
+    ],
+    bible: `Ros loves Tom madly${since}.`,
+  })),
+  {
+    life: 'so does whoever has got another name there',
+    evenings: [
+      'Storm: Beth is a nurse. / Mill / Ford',
+      later("Storm: Beth is a nurse. Beth's build: tall. / Mill / Ford"),
+      rename('Beth', 'Ros'),
+      later("… / Inn: Ros's age: 40."),
+    ],
+    asked: "Ros's build: tall. Ros's age: 40.",
+  },
+  {
+    life: 'a tie that she has put right on its card is one with that of the right woman, however many drafts come after',
+    evenings: [
+      enter('Beth', 'Ros', 'Tom'),
+      later('Storm: Ros loves Tom dearly. / Mill: Beth loves Tom madly. / Ford'),
+      correct('Beth and Tom', { from: 'Ros' }),
+      later('… / Inn'),
+      later('… / Quay'),
+    ],
+    asked: 'Ros loves Tom madly.',
+  },
+  ...[
+    { told: 'Beth is a nurse.', next: "Beth's age: 40." },
+    { told: 'Beth is a nurse. Beth loves Tom dearly.', next: 'Ros loves Tom madly.' },
+  ].map(({ told, next }) => ({
+    life: `whom she has given another name in one chapter has it in the next: ${next}`,
+    evenings: [
+      enter('Tom'),
+      'Storm / Mill / Ford',
+      later(`Storm: ${told}`, { from: 1 }),
+      correct('Beth', {}, 'Ros'),
+      rule('Ros', 'approved'),
+      promoteApproved,
+      later(`Mill: ${next}`, { from: 2 }),
+      waitsOnce,
+      promote,
+      cast('Ros', 'Tom'),
+    ],
+    bible: next.replace('Beth', 'Ros'),
+  })),
+  {
+    life: 'but whom she has told from a namesake there leaves the name to the other in the next',
+    evenings: [
+      'Storm / Mill / Ford',
+      evening('Storm: Beth is a nurse.', { from: 1 }),
+      later('Mill: Beth is a pilot.', { from: 2 }),
+      correct('Beth', {}, 'Liz'),
+      promote,
+      evening("Mill: Beth is a pilot. Beth's age: 40.", { from: 2 }),
+      evening("Ford: Beth's build: tall.", { from: 3 }),
+    ],
+    bible: "Liz's age: 40. Beth's build: tall.",
   },
   {
     life: 'everybody waits once when she thinks better of a corrected chapter, and hands in the novel as it was',

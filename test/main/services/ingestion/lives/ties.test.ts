@@ -148,6 +148,11 @@ leadLives([
     asked: 'Ada raises Ben fiercely.',
   },
   {
+    life: 'two may learn the same, each as well as they can',
+    evenings: [enter('Ada', 'Tom'), 'Storm: Ada can swim well. / Mill: Tom can swim badly. / Ford'],
+    bible: 'Ada can swim well. Tom can swim badly.',
+  },
+  {
     life: 'a mother has parents of her own, loves her child and learns from it',
     evenings: [
       enter('Ada', 'Ben', 'Gran', 'Gramps'),
