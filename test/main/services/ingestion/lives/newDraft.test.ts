@@ -75,6 +75,11 @@ const seen = (around: string, meaning: string) =>
   });
 const lies = (age: string): string =>
   `In the bed by the far window lay a stout little man of ${age} years with a white skin and blue eyes and golden earrings.`;
+const wed = (trade: string): string =>
+  `She had married «a young ${trade} of the foot» for love in the old town that spring, and his name was Tom Lane.`;
+const sails = (water: string): string =>
+  `Ada wore white at the ward that year while Tom sailed the long ${water} with his own crew.`;
+const RAGE = 'Now Wren was in a rage that she could not kill it with a single blow.';
 const learns = (name: string): string =>
   `At the school in the town he had as his guardian ${name}«a wholesale ironmonger of Ganterie Street», who took him out on the first Sunday.`;
 const DREAM = 'In the cold of that night Tom dreamt that the old captain had taught him all that he knew, and woke.';
@@ -536,6 +541,57 @@ leadLives([
     ],
     asked: "Ivo's age: sixty years.",
   },
+  {
+    life: 'nor his old trade, once it has another one, though she has to say that this is he',
+    evenings: [
+      evening(`Storm: ${wed('captain')} / Mill / Ford`, { takes: { [wed('captain')]: 'Tom is a soldier.' } }),
+      evening(`Storm: ${wed('surgeon')} / Mill / Ford`, {
+        takes: { [wed('surgeon')]: 'Lane is a doctor.' },
+        answer: 'later',
+      }),
+      correct('Lane', {}, 'Tom'),
+      promote,
+    ],
+    bible: 'Tom is a doctor.',
+  },
+  {
+    life: 'but his, where a model finds another one only of her whom it names, too',
+    evenings: [
+      evening(`Storm: Tom is a cook. / Mill: ${sails('coast')} / Ford`, {
+        takes: { [sails('coast')]: 'Ada is a nurse. Tom is a captain.' },
+      }),
+      evening(`Storm: Tom is a cook. / Mill: ${sails('river')} / Ford`, {
+        takes: { [sails('river')]: 'Ada is a matron.' },
+      }),
+    ],
+    asked: 'Ada is a matron.',
+    cites: { 'Tom is a captain.': sails('river') },
+  },
+  {
+    life: 'and a list keeps what it tells, though a model finds something else of a new name there',
+    evenings: [
+      evening(`Storm: ${sails('coast')} / Mill / Ford`, {
+        takes: { [sails('coast')]: "Tom's speech patterns: coast slang." },
+      }),
+      evening(`Storm: ${sails('river')} / Mill: Tom's speech patterns: hums. / Ford`, {
+        takes: { [sails('river')]: "Lane's speech patterns: curses." },
+      }),
+    ],
+    bible: "Tom's speech patterns: coast slang and hums.",
+  },
+  ...[
+    { told: 'Wren raged now: with a single blow she could not kill it.', asked: '' },
+    { told: 'Now Wren sat by the window and read to him with a smile.', asked: "Wren's psychology: cruel." },
+  ].map(({ told, asked }) => ({
+    life: `what she was before is a question only once the last word on her is gone: ${told}`,
+    evenings: [
+      evening(`Storm: Wren's psychology: cruel. / Mill: ${RAGE} / Ford`, {
+        takes: { [RAGE]: "Wren's psychology: furious." },
+      }),
+      `Storm: Wren's psychology: cruel. / Mill: ${told} / Ford`,
+    ],
+    asked,
+  })),
   ...['Mr Quill', "mademoiselle d'Ort", 'K'].map((name) => ({
     life: `an old sentence tells of ${name} once that name stands in it, though others are addressed like that, too`,
     evenings: [

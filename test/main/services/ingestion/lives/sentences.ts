@@ -136,7 +136,10 @@ export const KEYS = ['name', 'from', 'to', 'type', 'character', 'skill', 'child'
 export const isConcluded = (sentence: string): boolean => / seems? /.test(sentence);
 
 /** What a model finds in a sentence, or in what it takes that for. */
-export function extract(sentence: string, meaning = sentence): ExtractedItem[] {
+export const extract = (sentence: string, meaning = sentence): ExtractedItem[] =>
+  sentencesOf(meaning).flatMap((one) => extractOne(sentence, one));
+
+function extractOne(sentence: string, meaning: string): ExtractedItem[] {
   const told = readSentence(meaning);
   if (!told) return [];
   const fields = / may be /.test(sentence) ? [] : Object.keys(told.payload).filter((field) => !KEYS.includes(field));
