@@ -1,5 +1,6 @@
 import { skeletonWords } from '../facts/quotes/wordSkeleton';
 import { STOPWORDS } from './fieldContest';
+import { isDeclined, LEAST_STEM } from './phonetics';
 
 /** Articles, particles and forms of address, in the languages of Europe in which most novels are written. */
 const COMMON_IN_NAMES = new Set(
@@ -23,3 +24,12 @@ export function namingWords(name: string): string[] {
   const longWords = ownWords.filter((word) => !/^[a-z]$/.test(word));
   return [longWords, ownWords].find((some) => some.length > 0) ?? words;
 }
+
+/**
+ * Whether a text, reduced by `skeletonText`, has a word in any case: a model says “Соня” where the text has only “Соню”. No case is shorter
+ * than the first, so “сон” is a dream.
+ */
+export const hasWord = (text: string, word: string): boolean =>
+  text.includes(` ${word} `) ||
+  (text.includes(` ${word.slice(0, LEAST_STEM)}`) &&
+    text.split(' ').some((other) => other.length >= word.length && isDeclined(word, other)));

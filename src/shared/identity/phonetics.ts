@@ -44,12 +44,14 @@ export const LEAST_STEM = 3;
 
 export const shortTitle = (word: string): string => SHORT_TITLES.get(word) ?? word;
 
-/** Whether these are one word: "madame" and "mme", "Ивановна" and "Ивановне". */
-function isSameWord(a: string, b = ''): boolean {
-  if (shortTitle(a) === shortTitle(b)) return true;
+/** Whether these are one word in two cases: "Ивановна" and "Ивановне". */
+export function isDeclined(a: string, b: string): boolean {
   const stem = sharedPrefix(a, b);
   return stem >= LEAST_STEM && CASE_ENDING.test(a.slice(stem)) && CASE_ENDING.test(b.slice(stem));
 }
+
+/** Whether these are one word: "madame" and "mme", "Ивановна" and "Ивановне". */
+const isSameWord = (a: string, b = ''): boolean => shortTitle(a) === shortTitle(b) || isDeclined(a, b);
 
 export function phoneticTokenDiff(
   a: readonly string[],

@@ -44,6 +44,13 @@ const refuse =
       if (fields.includes(field)) setFactCanonical(id, false, 'human');
   };
 
+/** In the cases of a Slavic language, a model says “Соня” and “лекарь” where the text has “Соню” and “лекаря”. */
+const washes = (nextSentence: string, told: string) => {
+  const sentence = 'Весь день она стирала белье для хозяйки.';
+  return evening(`Storm: ${sentence} ${nextSentence} / Mill / Ford`, { takes: { [sentence]: told } });
+};
+const owed = (trade: string) => `Тогда я заняла эти деньги в счет пенсиона у здешнего нашего ${trade} под проценты.`;
+
 leadLives([
   // In the bible
   {
@@ -440,5 +447,28 @@ leadLives([
       "Storm: Kilroy's aliases: Kyle and Birdie. / Mill / Ford",
     ],
     bible: "Kyle's aliases: Birdie.",
+  },
+
+  // In other cases
+  {
+    life: 'whom the text has called by her name in another case is nobody new',
+    evenings: [
+      washes('Вечером позвали Соню.', 'Соня is a прачка.'),
+      washes('Вечером пришла Соня.', "Соня's build: tall."),
+    ],
+    asked: '',
+  },
+  {
+    life: 'but a dream, “сон”, has not named her',
+    evenings: [washes('Ей снился сон.', 'Ада is a прачка.'), washes('Вечером пришла Соня.', "Соня's build: tall.")],
+    asked: "Соня's build: tall.",
+  },
+  {
+    life: 'a trade is not quoted from a sentence that has another one now',
+    evenings: [
+      evening(`Storm: ${owed('лекаря')} / Mill / Ford`, { takes: { [owed('лекаря')]: 'Вахрушин is a лекарь.' } }),
+      `Storm: ${owed('купца')} / Mill / Ford`,
+    ],
+    cites: { 'Вахрушин is a лекарь.': owed('лекаря') },
   },
 ]);
