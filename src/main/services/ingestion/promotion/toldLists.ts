@@ -164,6 +164,12 @@ export function createListJoiner(source: Source, kind: CataloguedKind, ref: stri
   return (field: string, rowEntries: unknown[], toldEntries: unknown[]): unknown[] => {
     const isTold = valuesIn(toldEntries);
     if (!mayLose || rowEntries.every(isTold)) return unionOfLists(rowEntries, toldEntries);
+    /** A line in which he greets Beth may greet Ros by now. */
+    function isToldAnew(entry: unknown): boolean {
+      const { wordsOf } = texts.storyOf(source.documentId);
+      const wordsOfEntry = wordsOf({ quote: JSON.stringify(entry) });
+      return toldEntries.some((one) => wordsOf({ quote: JSON.stringify(one) }) === wordsOfEntry);
+    }
     /** Whether texts have told an entry, and none does any longer. */
     const hasGone = (entry: unknown): boolean => {
       const telling = listFindings(field).flatMap(({ one, lists }) => (lists(entry) ? one : []));
@@ -174,7 +180,8 @@ export function createListJoiner(source: Source, kind: CataloguedKind, ref: stri
           // In another world, whoever had a plain name then may have one of their own by now.
           return valuesIn(names)(entry) && !names.some(isTold) && isStillTold(finding, field, asText(oldEntry));
         });
-      return telling.length > 0 && !telling.some((one) => (!isFirst || isAuthorsOwn(one)) && listsItStill(one));
+      const isListed = () => telling.some((one) => (!isFirst || isAuthorsOwn(one)) && listsItStill(one));
+      return telling.length > 0 && (isToldAnew(entry) || !isListed());
     };
     return unionOfLists(
       rowEntries.filter((entry) => isTold(entry) || !hasGone(entry)),

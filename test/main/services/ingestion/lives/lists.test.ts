@@ -14,6 +14,9 @@ const guests = "The ball's participants: Ada and Tom.";
 const ball = (he: string, told: string) =>
   `Storm: ${he} took his coat. ${told} ${he} is a smith. / Mill: In the rain ${he} walked home. / Ford: Then at noon ${he} slept by the old wall.`;
 
+const greeting = (who: string) =>
+  `Storm: ${who} took the lamp up to the old tower. Tom's speech patterns: greets ${who}. / Mill: In the rain ${who} walked home along the harbour. / Ford: Then at noon ${who} slept on the bench by the old wall.`;
+
 const later = (outline: string) => evening(outline, { answer: 'later' });
 
 leadLives([
@@ -175,6 +178,11 @@ leadLives([
       "Inn: Zoe's speech patterns: lisps. / Quay / Well",
     ],
     bible: "Zoe's speech patterns: hums and lisps.",
+  },
+  {
+    life: 'a line that names somebody stands in the list once, also after her name has changed in the bible and in the text',
+    evenings: [enter('Beth'), greeting('Beth'), rename('Beth', 'Ros'), greeting('Ros')],
+    bible: "Tom's speech patterns: greets Ros.",
   },
   {
     life: 'but how somebody else speaks who has her former name now is nothing of hers',
