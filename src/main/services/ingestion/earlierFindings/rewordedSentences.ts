@@ -23,7 +23,7 @@ interface Draft {
 }
 
 /** Finds the sentence of a quotation, if that is gone, and the new ones between the same two as before. */
-export function createReplacementFinder({ oldPassage, newPassage, isNew }: Draft) {
+function createReplacementFinder({ oldPassage, newPassage, isNew }: Draft) {
   const { sentences } = oldPassage;
   const placesByKey = new Map(newPassage.sentences.flatMap(({ keys }, place) => keys.map((key) => [key, place])));
   const newPlaces = sentences.map(({ keys }) => placesByKey.get(keys.find((key) => placesByKey.has(key)) ?? ''));

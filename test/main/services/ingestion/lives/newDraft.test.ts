@@ -57,12 +57,6 @@ const supper = (told: string, landlord = '', answer?: 'later', beside = '') => {
 };
 const SUPPER_WITH_IVO = ["Ada at the ball's participants: Tom and Ivo.", ', a stout man named Ivo'] as const;
 
-const NINE = 'It was about nine when he crossed the old Hay Market on his way home.';
-const AT_NINE = 'He crossed the old Hay Market on his way home at about nine.';
-const STRANGER = 'A stranger with a lantern stood at the corner and asked him for the time of day.';
-const market = (sentences: string, takes: Record<string, string>, answer?: 'later') =>
-  evening(`Storm / Mill: ${sentences} / Ford`, { takes, answer });
-
 const AT_SEA = 'He had been at sea since the spring, and the old captain had taught him all that he knew.';
 const [SINCE_SPRING, TAUGHT] = [
   'He had been at sea since the spring.',
@@ -154,30 +148,6 @@ leadLives([
       supper(...SUPPER_WITH_IVO, undefined, " Ada at the ball's mood: sad."),
     ],
     asked: "Ada at the ball's participants: Tom and Ivo.",
-  },
-  {
-    life: 'a scene is no second one under another title once she has reworded its sentence',
-    evenings: [
-      market(NINE, { [NINE]: "The ball's time of day: nine." }),
-      market(AT_NINE, { [AT_NINE]: "Ada at the ball's time of day: nine." }),
-    ],
-    asked: '',
-  },
-  {
-    life: 'nor while it waits',
-    evenings: [
-      market(NINE, { [NINE]: "The ball's time of day: nine." }, 'later'),
-      market(AT_NINE, { [AT_NINE]: "Ada at the ball's time of day: nine." }, 'later'),
-    ],
-    asked: "The ball's time of day: nine.",
-  },
-  {
-    life: 'but one that begins beside the reworded sentence is',
-    evenings: [
-      market(NINE, { [NINE]: "The ball's time of day: nine." }),
-      market(`${AT_NINE} ${STRANGER}`, { [STRANGER]: "Ada at the ball's time of day: nine." }),
-    ],
-    asked: "Ada at the ball's time of day: nine.",
   },
   {
     life: 'a new scar is a question, though an earlier chapter has described her before',
