@@ -1,6 +1,6 @@
 import { skeletonWords } from '../facts/quotes/wordSkeleton';
 import { STOPWORDS } from './fieldContest';
-import { isDeclined, LEAST_STEM } from './phonetics';
+import { isDeclined } from './phonetics';
 
 /** Articles, particles and forms of address, in the languages of Europe in which most novels are written. */
 const COMMON_IN_NAMES = new Set(
@@ -31,5 +31,5 @@ export function namingWords(name: string): string[] {
  */
 export const hasWord = (text: string, word: string): boolean =>
   text.includes(` ${word} `) ||
-  (text.includes(` ${word.slice(0, LEAST_STEM)}`) &&
+  (/\p{Script=Cyrillic}/u.test(word) &&
     text.split(' ').some((other) => other.length >= word.length && isDeclined(word, other)));
