@@ -79,7 +79,6 @@ const wed = (trade: string): string =>
   `She had married «a young ${trade} of the foot» for love in the old town that spring, and his name was Tom Lane.`;
 const sails = (water: string): string =>
   `Ada wore white at the ward that year while Tom sailed the long ${water} with his own crew.`;
-const RAGE = 'Now Wren was in a rage that she could not kill it with a single blow.';
 const learns = (name: string): string =>
   `At the school in the town he had as his guardian ${name}«a wholesale ironmonger of Ganterie Street», who took him out on the first Sunday.`;
 const DREAM = 'In the cold of that night Tom dreamt that the old captain had taught him all that he knew, and woke.';
@@ -568,6 +567,19 @@ leadLives([
     cites: { 'Tom is a captain.': sails('river') },
   },
   {
+    life: 'and what waits of him waits on, where a model finds the same only of somebody who is new there',
+    evenings: [
+      evening(`Storm: ${sails('coast')} / Mill / Ford`, {
+        takes: { [sails('coast')]: "Tom's build: tall." },
+        answer: 'later',
+      }),
+      evening(`Storm: ${sails('coast with Zed')} / Mill / Ford`, {
+        takes: { [sails('coast with Zed')]: "Zed's build: short." },
+      }),
+    ],
+    asked: "Tom's build: tall. Zed's build: short.",
+  },
+  {
     life: 'and a list keeps what it tells, though a model finds something else of a new name there',
     evenings: [
       evening(`Storm: ${sails('coast')} / Mill / Ford`, {
@@ -579,19 +591,6 @@ leadLives([
     ],
     bible: "Tom's speech patterns: coast slang and hums.",
   },
-  ...[
-    { told: 'Wren raged now: with a single blow she could not kill it.', asked: '' },
-    { told: 'Now Wren sat by the window and read to him with a smile.', asked: "Wren's psychology: cruel." },
-  ].map(({ told, asked }) => ({
-    life: `what she was before is a question only once the last word on her is gone: ${told}`,
-    evenings: [
-      evening(`Storm: Wren's psychology: cruel. / Mill: ${RAGE} / Ford`, {
-        takes: { [RAGE]: "Wren's psychology: furious." },
-      }),
-      `Storm: Wren's psychology: cruel. / Mill: ${told} / Ford`,
-    ],
-    asked,
-  })),
   ...['Mr Quill', "mademoiselle d'Ort", 'K'].map((name) => ({
     life: `an old sentence tells of ${name} once that name stands in it, though others are addressed like that, too`,
     evenings: [

@@ -23,8 +23,6 @@ const toldOf = (name: string) =>
   `Storm: ${name} is a keeper of the old lighthouse on the rock. / ` +
   `Mill: Ada and ${name} are closer than they would ever admit. Ada is alive. / Ford`;
 
-const CRY = 'She shouted «Tom» at the stranger on the bridge who had run after the girl.';
-
 const putBackIntoBook = (title: string) => () => {
   for (const one of listBooks().flatMap(({ id }) => outlineOf(id))) if (one.title === title) placeSectionInBook(one.id);
 };
@@ -207,16 +205,6 @@ leadLives([
       later('Ford: It rained.', { from: 3 }),
     ],
     asked: 'Ada is alive.',
-  },
-  {
-    life: 'a scene that was cut waits no longer, though another one still has the single word that was quoted from it',
-    evenings: [
-      later(`Storm: ${CRY} / Mill: Then Tom slept for many hours in the old barn. / Ford`, {
-        takes: { [CRY]: "The ball's mood: angry." },
-      }),
-      later('Storm: It rained. / Mill: Then Tom slept for many hours in the old barn. / Ford'),
-    ],
-    asked: '',
   },
   {
     life: 'what an earlier chapter tells of somebody stands again once the later one comes back alone without its news',
