@@ -92,10 +92,14 @@ const FORMS: readonly [form: RegExp, tells: (...parts: string[]) => Told][] = [
       payload: { child: named(child), parent: named(parent), status: 'within' },
     }),
   ],
-  // Ada can swim well.
+  // Ada can swim well. Ada can swim.
   [
-    /^(\w+) can (\w+) (\w+)$/,
-    (character, skill = '', level) => ({ candidateType: 'skill', title: skill, payload: { character, skill, level } }),
+    /^(\w+) can (\w+)(?: (\w+))?$/,
+    (character, skill = '', level = '') => ({
+      candidateType: 'skill',
+      title: skill,
+      payload: { character, skill, level },
+    }),
   ],
   // The gun pays off: Ada shoots.
   [

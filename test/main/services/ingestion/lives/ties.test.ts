@@ -51,6 +51,11 @@ const KATES = [
   'Ford',
 ].join(' / ');
 
+/** It shows her at it, and doesn't say how well she does it. */
+const AT_SEA = 'By the cold sea, Ada can swim.';
+const swims = (told: string, how?: Parameters<typeof evening>[1]) =>
+  evening(`Storm: Ada can swim badly. / Mill: ${told} / Ford: ${AT_SEA}`, how);
+
 leadLives([
   ...[
     { told: 'quoted', tie: 'Ada and Kyle are close. / Mill: Ada and Kilroy are cold.' },
@@ -151,6 +156,31 @@ leadLives([
     life: 'two may learn the same, each as well as they can',
     evenings: [enter('Ada', 'Tom'), 'Storm: Ada can swim well. / Mill: Tom can swim badly. / Ford'],
     bible: 'Ada can swim well. Tom can swim badly.',
+  },
+  {
+    life: 'how well she swims is what an earlier chapter says once a later one is cut, though the last one shows her at it',
+    evenings: [enter('Ada'), swims('Ada can swim well.'), swims('It rained.')],
+    asked: 'Ada can swim badly.',
+    bible: 'Ada can swim badly.',
+  },
+  {
+    life: 'and no question where she has refused it, and another model reads it out of that last one, too',
+    evenings: [
+      enter('Ada'),
+      swims('Ada can swim well.', { answer: 'no' }),
+      swims('Ada can swim well.', { model: 'small', asBefore: true, takes: { [AT_SEA]: 'Ada can swim fast.' } }),
+    ],
+    asked: '',
+  },
+  {
+    life: 'and what a new draft says, though the next book shows her at it',
+    evenings: [
+      enter('Ada'),
+      'Storm: Ada can swim badly. / Mill / Ford',
+      `Inn / Quay / Well: ${AT_SEA}`,
+      'Storm: Ada can swim well. / Mill / Ford',
+    ],
+    bible: 'Ada can swim well.',
   },
   {
     life: 'a mother has parents of her own, loves her child and learns from it',
