@@ -239,8 +239,8 @@ async function withEarlierFindings(
   answers: ChunkExtraction[],
   { toAsk, isDraftNow }: DraftPlan,
   options: ExtractionOptions,
-): Promise<ChunkExtraction[]> {
-  if (isReadAnew(options)) return answers;
+): Promise<{ answers: readonly ChunkExtraction[]; news?: ChunkExtraction[] }> {
+  if (isReadAnew(options)) return { answers };
   const passages = new Map(toAsk.map((passage) => [passage.id, passage]));
   const fullAnswers = answers.map((answer) => withItemsBefore(answer, passages.get(answer.id), options));
   return finishInSlices(mergeEarlierFindings(documentId, fullAnswers, isDraftNow));
@@ -284,8 +284,9 @@ async function replaceReading(
   allAnswers: readonly ChunkExtraction[],
   options: ExtractionOptions,
 ) {
-  const usableAnswers = await withEarlierFindings(documentId, listUsable(allAnswers, plan), plan, options);
-  const ownAnswers = withRestOfText(documentId, usableAnswers, plan, options);
+  const answersToMerge = listUsable(allAnswers, plan);
+  const { answers: usableAnswers, news } = await withEarlierFindings(documentId, answersToMerge, plan, options);
+  const ownAnswers = news ?? withRestOfText(documentId, usableAnswers, plan, options);
   const extractions = await withRestOfBook(documentId, ownAnswers, plan, options);
 
   function* findReplaced(waitingIdOf: WaitingIdOf): Steps<Withdrawal> {

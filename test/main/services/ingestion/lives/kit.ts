@@ -66,6 +66,8 @@ interface How {
   as?: 'notes';
   /** She hands in only these chapters, of which the first has this number. */
   from?: number;
+  /** Of a chapter, only its second half: a part that has no heading of its own. */
+  secondHalf?: true;
   /** She takes these chapters for a manuscript, instead of a returning draft. */
   asManuscript?: true;
   /** What stands above the first chapter, as a foreword does. */
@@ -154,6 +156,7 @@ export const evening =
     {
       as,
       from,
+      secondHalf,
       asManuscript,
       above = '',
       model = 'big',
@@ -173,9 +176,10 @@ export const evening =
     const told = outline.replace('…', series.novel);
     const isNovel = !as && from === undefined;
     if (isNovel) series.novel = told;
+    const chapters = book(told, from);
     const text = as
       ? `# Notes\n\n${told} ${'So say the notes. '.repeat(30)}`
-      : `${above}\n\n${book(told, from)}`.trim();
+      : `${above}\n\n${secondHalf ? chapters.split('\n\n').slice(5).join('\n\n') : chapters}`.trim();
     const materialKind = as ?? (isNovel || asManuscript ? 'prose' : 'chapter_draft');
     const runId = `evening ${++evenings}`;
     openRun({

@@ -111,4 +111,49 @@ leadLives([
     ],
     bible: 'Lena is a smith.',
   },
+  {
+    life: 'the second half of a chapter by itself tells only its news, whatever the model had overlooked and a later chapter says since',
+    evenings: [
+      evening("Storm / Mill: Tom is a cook. Tom's build: tall. / Ford: Tom is a smith.", { overlooked: 'build' }),
+      evening("Mill: Tom is a cook. Tom's build: tall. Wren is a nurse.", { from: 2, secondHalf: true }),
+    ],
+    asked: 'Wren is a nurse.',
+    bible: 'Tom is a smith. Wren is a nurse.',
+  },
+  {
+    life: 'and what waits for her is asked once, though she hands that half in twice',
+    evenings: [
+      evening('Storm / Mill: Tom is a cook. / Ford', { answer: 'later' }),
+      evening('Mill: Tom is a cook. Wren is a nurse.', { from: 2, secondHalf: true, model: 'better', answer: 'later' }),
+      evening('Mill: Tom is a cook. Wren is a nurse. Ada is ill.', { from: 2, secondHalf: true }),
+    ],
+    asked: 'Tom is a cook. Wren is a nurse. Ada is ill.',
+  },
+  {
+    life: 'the next draft goes on with all that such a half tells',
+    evenings: [
+      'Storm / Mill: Tom is a cook. / Ford',
+      evening('Mill: Tom is a cook. Wren is a nurse.', { from: 2, secondHalf: true, answer: 'later' }),
+      evening('Storm / Mill: Tom is a cook. Wren is a nurse. / Ford: It rained.', { model: 'better' }),
+    ],
+    asked: 'Wren is a nurse.',
+    bible: 'Tom is a cook. Wren is a nurse.',
+  },
+  {
+    life: 'what was cut since is a question again once such a half has it',
+    evenings: [
+      'Storm: Wren is a cook. / Mill: Wren is a nurse. / Ford',
+      'Storm: Now, Wren is a pilot. / Mill: It rained. / Ford',
+      evening('Mill: Wren is a nurse.', { from: 2, secondHalf: true }),
+    ],
+    asked: 'Wren is a nurse.',
+  },
+  {
+    life: 'and where an old sentence behind the new one has the last word in it, that stays',
+    evenings: [
+      evening('Storm / Mill: Wren is a nurse. / Ford', { answer: 'later' }),
+      evening('Mill: Wren is a cook. Wren is a nurse.', { from: 2, secondHalf: true }),
+    ],
+    bible: 'Wren is a nurse.',
+  },
 ]);
