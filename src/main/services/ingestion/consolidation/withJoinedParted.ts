@@ -41,7 +41,7 @@ function mergeAgain(
         membersNow[at]?.title === title && isSameValue(payload[field], membersNow[at].payload[field]),
     );
   const { title, payload } = asFound(card);
-  const fields = membersNow.flatMap((member) => Object.keys(member.payload)).filter(isAsBefore);
+  const fields = Object.keys(payload).filter(isAsBefore);
   const group = { ...card, aliases: [], memberIndexes: [], payload: presentFields(payload, fields) };
   const canonicalTitle = isAsBefore('name') ? title : '';
   const merged = { ...card, ...mergedCandidate(card.candidateType, { ...group, canonicalTitle }, membersNow) };

@@ -106,7 +106,7 @@ export function nameReader(names: ChangedNames, givenName: GivenNames): typeof c
     if (herName.name !== name) return currentName(kinds, herName.name);
     const former = underNames(names, name);
     if (former === name) return name;
-    const successor = currentName(kinds, former);
+    const successor = currentName(kinds, givenName(kinds, former).name);
     return successor === former ? name : successor;
   };
 }

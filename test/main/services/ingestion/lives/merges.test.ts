@@ -422,4 +422,14 @@ leadLives([
     ],
     asked: "Wren is a smith. Wren Lane's build: tall.",
   },
+  {
+    life: 'what the model has put on a joined card in its own words stays there when one of the two is told anew',
+    evenings: [
+      later('Storm: Wren is a nurse. / Mill: Wrenn is old. / Ford'),
+      consolidate('Wren', { build: 'lean' }),
+      later('Storm: Wren is a nurse. / Mill: It rained. Wrenn is old. / Ford'),
+      promote,
+    ],
+    bible: "Wren's build: lean.",
+  },
 ]);

@@ -449,6 +449,18 @@ leadLives([
     bible: "Kyle's aliases: Birdie.",
   },
 
+  {
+    life: 'somebody whom she has made one of two cards is nobody new once he has another surname in the text and in the bible',
+    evenings: [
+      later(inEachChapter('Lane', "Lane's build: tall. Wren Lane is a nurse.")),
+      consolidate('Lane'),
+      promote,
+      later(inEachChapter('Hart', "Hart's build: tall. Wren Hart is a nurse.")),
+      rename('Lane', 'Hart'),
+    ],
+    asked: '',
+  },
+
   // In other cases
   {
     life: 'whom the text has called by her name in another case is nobody new',
