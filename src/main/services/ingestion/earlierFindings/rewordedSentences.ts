@@ -1,5 +1,6 @@
 import { asText } from '../../../../shared/common/unknownValues';
 import { WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
+import { wordShare } from '../../../../shared/facts/quotes/claims';
 import { alignWords } from '../../../../shared/facts/quotes/wordAlignment';
 import { skeletonText, skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import { hasWord, namingWords } from '../../../../shared/identity/namingWords';
@@ -41,18 +42,20 @@ function createReplacementFinder({ oldPassage, newPassage, isNew }: Draft) {
 
 const PRONOUNS = new Set('he him she her they them'.split(' '));
 
-/** How much of a sentence was edited. Whoever has become “him” is still named there, but not Ruth Lane once Eve Lane stands in her place. */
+/** What is left of a sentence. Whoever has become “him” is still named there, but not Ruth Lane once Eve Lane stands in her place. */
 function compare(oldWords: string, text: string) {
   // Without another word behind it, the last one would have nothing in its place.
   const { edits, ops } = alignWords(`${oldWords} end`, `${text} end`);
   const replacedBy = (isSuch: (newWord: string) => boolean): string =>
     ops.flatMap((one) => (one.op === 'sub' && isSuch(one.book) ? one.quote : [])).join(' ');
   const isPronoun = (word: string): boolean => PRONOUNS.has(word.toLowerCase());
+  const oldLength = skeletonWords(oldWords).length;
   return {
     text,
     words: skeletonText(`${text} ${replacedBy(isPronoun)}`),
     lostNames: skeletonText(replacedBy((word) => word !== word.toLowerCase() && !isPronoun(word))),
-    edits: edits / skeletonWords(oldWords).length,
+    // A much longer sentence has “he” and “the” of any other, so there the order counts as well.
+    wordsKept: skeletonWords(text).length > oldLength * 2 ? 1 - edits / oldLength : wordShare(oldWords, text),
   };
 }
 
@@ -66,8 +69,11 @@ function isStillTold(value: unknown, isName: boolean, oldWords: string, newWords
   return isName ? parts.length === 0 || parts.some(isLeft) : parts.every(isLeft);
 }
 
-/** Of the words of a sentence. A value stays in the bible whatever becomes of its sentence, but a list has only what is told. */
-const MOST_EDITED = { value: 1 / 6, list: 4 / 5 };
+/**
+ * Of the words of a sentence, in whatever order they stand now. A value stays in the bible whatever becomes of its sentence, but a list has
+ * only what is told.
+ */
+const LEAST_KEPT = { value: 2 / 3, list: 1 / 3 };
 
 const subjectNamesOf = ({ candidateType, title, payload }: ExtractedItem): unknown[] =>
   KEYED[candidateType]?.map((key) => payload[key]) ?? [title];
@@ -94,15 +100,15 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
       const rewording = !WHERE_STORY_LEAVES.includes(field) && findReplaced(asText(entry.quote));
       if (!rewording) return [];
       const { oldWords, replacements } = rewording;
-      const mostEdited = MOST_EDITED[isList ? 'list' : 'value'];
+      const leastKept = LEAST_KEPT[isList ? 'list' : 'value'];
       const closeSentences = replacements
-        .filter(({ edits }) => edits <= mostEdited)
-        .sort((one, other) => one.edits - other.edits);
+        .filter(({ wordsKept }) => wordsKept >= leastKept)
+        .sort((one, other) => other.wordsKept - one.wordsKept);
       const holdsName = holdsNames(candidateType, field);
       const findTelling = (value: unknown, isName = holdsName) =>
         closeSentences.find(
           ({ words, lostNames }) =>
-            !findNames(value)({ words: lostNames }) && isStillTold(value, isName, oldWords, words),
+            !(isName && findNames(value)({ words: lostNames })) && isStillTold(value, isName, oldWords, words),
         );
       const words = closeSentences.map((one) => one.words).join('');
       // A list would lose its entry without a question.

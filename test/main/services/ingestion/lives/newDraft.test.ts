@@ -79,6 +79,14 @@ const wed = (trade: string): string =>
   `She had married «a young ${trade} of the foot» for love in the old town that spring, and his name was Tom Lane.`;
 const sails = (water: string): string =>
   `Ada wore white at the ward that year while Tom sailed the long ${water} with his own crew.`;
+const RAGE = 'Now Wren was in a rage that she could not kill it with a single blow.';
+const LAUGH = 'Tom laughed at the girl who had come with her mother to the door of the inn.';
+const BOTTLE =
+  'It was the girl who had come to the door, with the key of the inn in her hand, and behind her stood the mother at whom Tom had once thrown a bottle in the dark of the yard.';
+const HAS_ONE_EYE = [
+  'Tom, who is a banker in Cheapside and blind in one eye, has our directions, and all will be done in a week.',
+  'Tom, who is blind in one eye and a banker in Cheapside, has our directions, and all will be done in a week.',
+] as const;
 const learns = (name: string): string =>
   `At the school in the town he had as his guardian ${name}«a wholesale ironmonger of Ganterie Street», who took him out on the first Sunday.`;
 const DREAM = 'In the cold of that night Tom dreamt that the old captain had taught him all that he knew, and woke.';
@@ -590,6 +598,38 @@ leadLives([
       }),
     ],
     bible: "Tom's speech patterns: coast slang and hums.",
+  },
+  ...[
+    { told: 'Wren raged now: with a single blow she could not kill it.', asked: '' },
+    { told: 'Now Wren sat by the window and read to him with a smile.', asked: "Wren's psychology: cruel." },
+  ].map(({ told, asked }) => ({
+    life: `what she was before is a question only once the last word on her is gone: ${told}`,
+    evenings: [
+      evening(`Storm: Wren's psychology: cruel. / Mill: ${RAGE} / Ford`, {
+        takes: { [RAGE]: "Wren's psychology: furious." },
+      }),
+      `Storm: Wren's psychology: cruel. / Mill: ${told} / Ford`,
+    ],
+    asked,
+  })),
+  {
+    life: 'what waits is still a question once its sentence is only turned round',
+    evenings: [
+      evening(`Storm / Mill: ${HAS_ONE_EYE[0]} / Ford`, {
+        takes: { [HAS_ONE_EYE[0]]: "Tom's build: blind in one eye." },
+        answer: 'later',
+      }),
+      evening(`Storm / Mill: ${HAS_ONE_EYE[1]} / Ford`, { takes: { [HAS_ONE_EYE[1]]: 'It rained.' } }),
+    ],
+    asked: "Tom's build: blind in one eye.",
+  },
+  {
+    life: 'a long new sentence is not an old one reworded, though it has all of the small words in that',
+    evenings: [
+      evening(`Storm / Mill: ${LAUGH} / Ford`, { takes: { [LAUGH]: "Tom's psychology: merry." } }),
+      `Storm: Tom's psychology: restless. / Mill: ${BOTTLE} / Ford`,
+    ],
+    asked: "Tom's psychology: restless.",
   },
   ...['Mr Quill', "mademoiselle d'Ort", 'K'].map((name) => ({
     life: `an old sentence tells of ${name} once that name stands in it, though others are addressed like that, too`,
