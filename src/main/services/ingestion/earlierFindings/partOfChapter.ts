@@ -1,8 +1,4 @@
-import type { Steps } from '../../../../shared/common/steps';
 import type { ChunkExtraction, ExtractedItem } from '../../../../shared/types/ingestion/extraction';
-import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
-import { isShownInBook } from '../chapters/chapterSpine/readChapters';
-import { findOtherDrafts, hasNoChapters } from '../chapters/revisions';
 import { identityKey } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 
@@ -10,13 +6,6 @@ import { fieldsOf, withoutFields } from '../findings/recordFields';
  * A mere part of a chapter, such as a scene, that comes back alone. Its book takes nothing from it, and goes on showing the whole chapter. So
  * the part tells only what is new in it.
  */
-
-/** The drafts of the book that such a part is from; none for any other text. */
-export function* findDraftsOfWhole(documentId: string): Steps<string[]> {
-  if (getBookOfText(documentId) || !hasNoChapters(documentId)) return [];
-  const drafts = yield* findOtherDrafts(documentId);
-  return drafts.some(isShownInBook) ? drafts : [];
-}
 
 /** What is new in a text, with all other values that it has for the same fields: one of these may be the last word. */
 export function listNews(answers: readonly ChunkExtraction[], documentId: string): ChunkExtraction[] {

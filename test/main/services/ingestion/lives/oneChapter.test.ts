@@ -1,4 +1,5 @@
-import { evening, leadLives } from './kit';
+import { correct } from './acts';
+import { evening, leadLives, promote } from './kit';
 
 /** She hands in a chapter by itself, while the rest of her novel stands. */
 
@@ -155,5 +156,16 @@ leadLives([
       evening('Mill: Wren is a cook. Wren is a nurse.', { from: 2, secondHalf: true }),
     ],
     bible: 'Wren is a nurse.',
+  },
+  {
+    life: 'whom she has called otherwise on a card is nobody new in such a half',
+    evenings: [
+      evening('Storm / Mill: Beth is a nurse. / Ford', { answer: 'later' }),
+      correct('Beth', {}, 'Ros'),
+      promote,
+      evening("Mill: Beth is a nurse. Beth's age: 40.", { from: 2, secondHalf: true }),
+    ],
+    asked: "Ros's age: 40.",
+    bible: "Ros is a nurse. Ros's age: 40.",
   },
 ]);
