@@ -44,6 +44,7 @@ function* judgeFindings({ documentId, extractions, runId }: Findings) {
   const judge = createNewsJudge(source, subjects);
   const toldItems = yield* withoutRefused(sourcedItems, subjects);
   const subjectOf: IdentityOf = lookedUp(subjects.draftNames.subjectOf);
+  // Each takes several look-ups in the bible, and the merge asks for all of them at once.
   for (const item of toldItems) {
     subjectOf(item);
     yield;
