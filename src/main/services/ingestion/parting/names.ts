@@ -1,11 +1,13 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { lookedUp } from '../../../../shared/common/lookedUp';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
 import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import type { IdentityMergeEntry } from '../../../../shared/types/identity/identityLedger';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { RENAME_IDENTITY_CLASS } from '../../identity/rename';
-import { underCurrentNames } from '../names/currentNames';
+import { latestName, underCurrentNames } from '../names/currentNames';
+import { readGivenNames } from '../names/givenNames';
 
 /** Whom the texts mean once merges are undone. */
 
@@ -47,11 +49,13 @@ const isSame = (a: Merge, b: Merge): boolean =>
 export function createReaderWithout(kind: MergeSubjectKind, undone: readonly Merge[]) {
   const merges = listMergeCanonicals(kind).filter((merge) => !undone.some((one) => isSame(one, merge)));
   const survivors = survivingNames(merges);
+  const givenNamesIn = lookedUp(readGivenNames);
   return (finding: IngestionCandidate): Told => {
     const names: string[] = [];
     const { payload } = underCurrentNames(finding, (kinds, name) => {
       if (!kinds.includes(kind)) return name;
-      const survivor = survivors.get(name) ?? name;
+      const herName = latestName(kind, name) === name ? givenNamesIn(finding.documentId)(kinds, name).name : name;
+      const survivor = survivors.get(herName) ?? herName;
       names.push(survivor);
       return survivor;
     });

@@ -146,7 +146,9 @@ export const extract = (sentence: string, meaning = sentence): ExtractedItem[] =
 function extractOne(sentence: string, meaning: string): ExtractedItem[] {
   const told = readSentence(meaning);
   if (!told) return [];
-  const fields = / may be /.test(sentence) ? [] : Object.keys(told.payload).filter((field) => !KEYS.includes(field));
+  const saidFields = Object.keys(told.payload).filter((field) => !KEYS.includes(field));
+  const ownFields = saidFields.length === 0 && told.payload.type ? ['type'] : saidFields;
+  const fields = / may be /.test(sentence) ? [] : ownFields;
   const [, quotedPart = sentence] = /«(.+)»/.exec(sentence) ?? [];
   const quote = / must be /.test(sentence) ? `At midnight, alas, ${sentence}` : quotedPart;
   const known = fields.map((field) => (isConcluded(sentence) ? inferred(field) : revealed(field, quote)));
