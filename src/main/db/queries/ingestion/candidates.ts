@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import type { Statement } from 'better-sqlite3';
-import { and, count, desc, eq, getTableColumns, inArray, isNull, like, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, getTableColumns, inArray, isNull, like, or, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
@@ -32,7 +32,15 @@ const isPending = eq(candidates.status, 'pending');
 const isPromotable = sql.raw(PROMOTABLE);
 const hasId = (id: string): SQL => eq(candidates.id, id);
 const isAmong = (ids: readonly string[]): SQL => inArray(candidates.id, idsIn(ids));
-const isPendingIn = (chunkIds: readonly string[]) => and(inArray(candidates.sourceChunkId, idsIn(chunkIds)), isPending);
+/** What waits from these chunks, be it on a card that begins in another one. */
+const isPendingIn = (chunkIds: readonly string[]) =>
+  and(
+    isPending,
+    or(
+      inArray(candidates.sourceChunkId, idsIn(chunkIds)),
+      sql`EXISTS (SELECT 1 FROM json_each(${candidates.fieldProvenance}) WHERE value ->> 'sourceChunkId' IN ${idsIn(chunkIds)})`,
+    ),
+  );
 
 const parseFieldProvenance = (json: unknown): FieldProvenanceEntry[] => decodeList(json) as FieldProvenanceEntry[];
 

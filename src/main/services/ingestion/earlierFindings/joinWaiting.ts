@@ -53,7 +53,8 @@ function mergeWaiting(
 
 /**
  * Merges what a run has found with what still waits from other parts of the text, or whoever is in ten parts would wait ten times. What
- * another AI has found, or on other terms, waits apart. Answers the passages that no candidate shows any longer.
+ * was found on other terms waits apart, and so does what another AI has found in a text that this one has read, too. Answers the passages
+ * that no candidate shows any longer.
  */
 export function joinWaiting(
   run: IngestionRun,
@@ -62,9 +63,12 @@ export function joinWaiting(
   // Whom a part of a novel tells of may wait since another was read, or the whole. What has come over from an earlier draft
   // still belongs to the run that found it there.
   const texts = [...new Set([...listTextsBeside(documentId), ...listEarlierDrafts(documentId), documentId])];
-  const alikeRuns = texts
-    .flatMap(getRunsForDocument)
-    .filter((one) => one.disposition === run.disposition && modelsWithin(one.modelsUsed, readerOf(models)));
+  const reader = readerOf(models);
+  const alikeRuns = texts.flatMap((text) => {
+    const runs = getRunsForDocument(text).filter(({ disposition }) => disposition === run.disposition);
+    const ownRuns = runs.filter(({ modelsUsed }) => modelsWithin(modelsUsed, reader));
+    return text === documentId || ownRuns.length > 0 ? ownRuns : runs;
+  });
   const endTimes = new Map(alikeRuns.map(({ id, finishedAt }) => [id, finishedAt ?? '']));
   endTimes.set(run.id, new Date().toISOString());
   const candidates = texts
@@ -77,7 +81,7 @@ export function joinWaiting(
   );
   // A run that has only used stored answers names no model. What no model has found is never withdrawn, and would wait twice after the
   // next draft.
-  const readers = new Set(run.modelsUsed.length > 0 ? [] : alikeRuns.flatMap(({ modelsUsed }) => modelsUsed));
+  const readers = new Set(run.modelsUsed.length > 0 ? [] : models);
   for (const model of readers) recordModelUsed(run.id, model);
 
   // Older versions noted no change of what isn't quoted. Only the time tells of that.

@@ -27,6 +27,7 @@ import { intakeAndChunk } from '../intake/intakeAndChunk';
 import { buildReadingSteer } from '../priors/readingSteer';
 import { readHistoryForApp } from '../readHistory';
 import type { PromoteAgain } from '../reading/extraction';
+import { withThoseOfEarlierDraft } from '../reading/replacedFindings';
 import { storeFindings } from '../reading/storeFindings';
 import { storedTextSource } from '../storedTexts';
 import {
@@ -197,7 +198,9 @@ async function recordReading(answer: PastedAnswer, plan: Plan, extractions: Chun
 
   try {
     recordModelUsed(runId, model);
-    const findReplaced = () => findPending(answered, { models: [model] });
+    function* findReplaced() {
+      return yield* withThoseOfEarlierDraft(yield* findPending(answered, { models: [model] }), documentId, extractions);
+    }
     const outcome = await storeFindings({ documentId, extractions, runId }, { findReplaced, finish });
     await answer.promoteAgain?.(outcome.renewed);
     return { runId, candidatesCreated: outcome.merged, replaced: outcome.withdrawn };

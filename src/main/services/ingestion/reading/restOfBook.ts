@@ -10,7 +10,7 @@ import { withToldBeside } from '../earlierFindings/toldBeside';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { bestOfEach } from './answers';
 import type { DraftPlan, ExtractionOptions } from './extraction';
-import { isUsed, readBanked, showsReading } from './readingPlan';
+import { isUsed, readBanked } from './readingPlan';
 
 /** What was answered earlier about the rest of a text and of its book, to be judged together with the new answers. */
 
@@ -30,18 +30,14 @@ function onTermsOf(runId: string | null, documentId: string, answers: readonly C
 
 /**
  * What was answered about the other texts of the same book, if these were read on the same terms, and as far as the book still shows them.
- * While findings of a passage wait for the author, only an answer of these models counts: what others have found waits apart.
  */
-function* answersBeside(documentId: string, { readerModels, runId = '' }: ExtractionOptions) {
+function* answersBeside(documentId: string, { runId = '' }: ExtractionOptions) {
   const terms = getRun(runId)?.disposition;
   for (const text of listTextsBeside(documentId)) {
     if (getRunsForDocument(text).some(({ disposition }) => disposition !== terms)) continue;
-    const candidates = [documentId, text].flatMap(listCandidatesByDocument);
-    const waitingPassages = chunksOf(candidates.filter(({ status }) => status === 'pending'));
     const shownPassages = listStillShown(text);
     for (const passage of listChunksByDocument(text)) {
-      const isAnswered = waitingPassages.has(passage.id) ? showsReading(passage, readerModels) : isUsed(passage);
-      const answer = shownPassages.has(passage.id) && isAnswered && readBanked(passage);
+      const answer = shownPassages.has(passage.id) && isUsed(passage) && readBanked(passage);
       if (answer) yield answer;
     }
   }

@@ -47,6 +47,22 @@ leadLives([
     bible: "Wren is a nurse. Wren's build: tall.",
   },
   {
+    life: 'what waits of chapters that no book has yet waits once when they come back, whichever model reads them',
+    evenings: [
+      later('Storm: Wren is a smith. / Mill: Tom is ill. / Ford', { from: 1 }),
+      later('Storm: Wren is a smith. It rained. / Mill: Tom is ill. It rained. / Ford', { from: 1, model: 'other' }),
+    ],
+    asked: 'Wren is a smith. Tom is ill.',
+  },
+  {
+    life: 'and so does whom only a chapter tells of that doesn’t come back',
+    evenings: [
+      later('Storm: Wren is ill. / Mill: Tom is ill. / Ford: Ada is free.', { from: 1 }),
+      later('Storm: Wren is ill. It rained. / Mill: Tom is ill.', { from: 1 }),
+    ],
+    asked: 'Ada is free. Wren is ill. Tom is ill.',
+  },
+  {
     life: 'whom she has taken for Wren is one card with her, also once the next chapter tells of both',
     evenings: [
       later("Storm: Wren is a nurse. / Mill: Ada's build: tall. / Ford"),
@@ -426,14 +442,49 @@ leadLives([
     asked: '',
   },
   {
-    life: 'what a better model finds in a chapter stays apart, so that everybody waits once when the first one reads it too',
+    life: 'everybody waits once, though a better model has read a chapter that comes back alone, and then the first one the whole',
     evenings: [
       later('Storm: Wren is a nurse. / Mill: Wren is ill. / Ford'),
       later('Mill: Wren is free.', { from: 2, model: 'better' }),
-      ({ asked }) => expect(asked).toHaveLength(2),
+      waitsOnce,
       later('Storm: Wren is a nurse. / Mill: Wren is free. / Ford: It rained.'),
     ],
     asked: 'Wren is a nurse. Wren is free.',
+  },
+  {
+    life: 'what it has misread there goes once it reads the chapter again',
+    evenings: [
+      later('Storm: Tom is ill. / Mill / Ford'),
+      later("Mill: Tom's build: tall.", {
+        ...{ from: 2, model: 'better' },
+        takes: { "Tom's build: tall.": "Tom's build: short." },
+      }),
+      later("Mill: Tom's build: tall.", { from: 2, model: 'better', force: true }),
+    ],
+    asked: "Tom is ill. Tom's build: tall.",
+  },
+  {
+    life: 'or once a better one reads it',
+    evenings: [
+      later('Storm: Tom is ill. / Mill / Ford'),
+      later("Mill: Tom's build: tall.", {
+        ...{ from: 2, model: 'small' },
+        takes: { "Tom's build: tall.": "Tom's build: short." },
+      }),
+      later("Mill: Tom's build: tall.", { from: 2, model: 'better' }),
+      promote,
+    ],
+    bible: "Tom's build: tall.",
+  },
+  {
+    life: 'and of two that have read the whole, the one that reads the chapter has the last word',
+    evenings: [
+      later("Storm: Tom's build: tall. / Mill / Ford", { takes: { "Tom's build: tall.": "Tom's build: short." } }),
+      later('…', { model: 'better' }),
+      later("Ford: Tom's age: 40.", { from: 3, model: 'better' }),
+      promote,
+    ],
+    bible: "Tom's build: tall.",
   },
   {
     life: 'also whom both have found, with what she has typed about them',
