@@ -1,34 +1,81 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import { wordShare } from '../../../../shared/facts/quotes/claims';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import { identityKey } from '../findings/itemMerge';
 import { namesOf, renamed } from '../names/givenNames';
-import { isShort } from './passageSentences';
+import { findSentences, type ReadPassage } from './passageSentences';
 
-/** A model makes up what these are called, and another title each time. */
-const ENTITLED_TYPES = ['scene', 'secret', 'story_arc'];
+/** A model makes up what these are called, and another title each time. Each has a field that says what it is about. */
+const FIELD_ABOUT: Record<string, string> = { scene: 'synopsis', secret: 'content', story_arc: 'summary' };
 
-const listQuotes = ({ fields = [] }: ExtractedItem) =>
-  fields.flatMap(({ field, quote }) => (quote ? { field, words: skeletonText(quote) } : []));
-
-/**
- * Whether most of what a finding quotes speaks for the same fields of an earlier one. Two scenes may share a sentence, such as the one that
- * ends the first and begins the next, and a few words such as “in the great hall”.
- */
-function isSameThing(item: ExtractedItem, earlierItem: ExtractedItem): boolean {
-  const quotes = listQuotes(item);
-  const earlierQuotes = listQuotes(earlierItem);
-  const sharedQuotes = quotes.filter(({ field, words }) =>
-    earlierQuotes.some((one) => one.field === field && (one.words.includes(words) || words.includes(one.words))),
-  );
-  return sharedQuotes.length > quotes.length / 2 && !sharedQuotes.every(({ words }) => isShort(words));
+interface Thing {
+  /** The first that tells of it. */
+  item: ExtractedItem;
+  /** For each quotation, the sentences in which it stands. */
+  quotes: { field: string; sentences: string[] }[];
 }
 
-/** A finding under the title that the same thing had in an earlier draft, or she would be asked about a second one beside that. */
-export function underEarlierTitle(item: ExtractedItem, earlierItems: readonly ExtractedItem[]): ExtractedItem {
-  const { candidateType } = item;
-  if (!ENTITLED_TYPES.includes(candidateType)) return item;
-  const itemsOfType = earlierItems.filter((one) => one.candidateType === candidateType);
-  if (itemsOfType.some((one) => identityKey(one) === identityKey(item))) return item;
-  const sameItem = itemsOfType.find((one) => isSameThing(item, one));
-  return sameItem ? renamed(item, (_, part) => namesOf(sameItem)[part]) : item;
+/** The things that some passages tell of, but for those with a known title. */
+function listUntitled(passages: readonly ReadPassage[], knownKeys: ReadonlySet<string>): Thing[] {
+  const items = passages
+    .flatMap((passage) => passage.items)
+    .filter((item) => item.candidateType in FIELD_ABOUT && !knownKeys.has(identityKey(item)));
+  const findQuoted = (quote: string): string[] =>
+    passages.flatMap((one) => findSentences(one, skeletonText(quote)).map(({ words }) => words));
+  return [...groupBy(items, identityKey).values()].flatMap((itemsOfThing) => {
+    const entries = itemsOfThing.flatMap(({ fields = [] }) => fields);
+    const quotes = entries.flatMap(({ field, quote }) =>
+      quote?.trim() ? { field, sentences: findQuoted(quote) } : [],
+    );
+    return itemsOfThing.slice(0, 1).map((item) => ({ item, quotes }));
+  });
+}
+
+/**
+ * The findings of a passage under the titles that the same things had in earlier ones, or she would be asked about a second one beside each.
+ * What a thing is about has to stand in an old sentence: a new scene may well begin in the place and at the hour of the last one.
+ * `keysElsewhere` has what the rest of the text tells of.
+ */
+export function underEarlierTitles(
+  passage: ReadPassage,
+  earlierPassages: readonly ReadPassage[],
+  keysElsewhere: readonly string[] = [],
+): ExtractedItem[] {
+  const earlierKeys = earlierPassages.flatMap(({ items }) => items.map(identityKey));
+  const newThings = listUntitled([passage], new Set([...keysElsewhere, ...earlierKeys]));
+  const goneThings = newThings.length > 0 ? listUntitled(earlierPassages, new Set(passage.items.map(identityKey))) : [];
+  /** Whether one of these sentences still stands, or says in other words what one did that is gone. */
+  const isAmong = (sentences: readonly string[], earlierSentences: readonly string[]): boolean =>
+    earlierSentences.some((before) =>
+      passage.words.includes(before)
+        ? sentences.includes(before)
+        : sentences.some((words) => Math.min(wordShare(words, before), wordShare(before, words)) >= 0.5),
+    );
+  const stoodBefore = (words: string): boolean => earlierPassages.some((one) => one.words.includes(words));
+  /** Whether she has put a sentence between two that stood side by side, and didn't write it in the place of another. */
+  function isInserted(words: string): boolean {
+    const isOld = (one: { words: string }): boolean => stoodBefore(one.words);
+    const at = passage.sentences.findIndex((one) => one.words === words);
+    const [before, after] = [passage.sentences.slice(0, at).findLast(isOld), passage.sentences.slice(at).find(isOld)];
+    return !stoodBefore(words) && !!before && !!after && stoodBefore(`${before.words.trimEnd()}${after.words}`);
+  }
+  const earlierItems = new Map<string, ExtractedItem>();
+  for (const { item, quotes } of newThings) {
+    const quotesAbout = quotes.filter(({ field }) => field === FIELD_ABOUT[item.candidateType]);
+    if (quotesAbout.length > 0 && quotesAbout.every(({ sentences }) => sentences.every(isInserted))) continue;
+    const [closest] = goneThings
+      .filter((one) => one.item.candidateType === item.candidateType)
+      .map((one) => {
+        const earlierSentences = one.quotes.flatMap(({ sentences }) => sentences);
+        const sharedQuotes = quotes.filter(({ sentences }) => isAmong(sentences, earlierSentences));
+        return { earlierItem: one.item, sharedCount: sharedQuotes.length };
+      })
+      .sort((one, other) => other.sharedCount - one.sharedCount);
+    if (closest && closest.sharedCount > 1) earlierItems.set(identityKey(item), closest.earlierItem);
+  }
+  return passage.items.map((item) => {
+    const earlierItem = earlierItems.get(identityKey(item));
+    return earlierItem ? renamed(item, (_, part) => namesOf(earlierItem)[part]) : item;
+  });
 }

@@ -15,8 +15,11 @@ export interface Sentence {
 
 export const isShort = (words: string): boolean => words.length < LEAST_CHARACTERS;
 
+/** Behind “Mrs.”, a sentence goes on. */
+const END_OF_WHOLE = new RegExp(`(?<!\\b(?:Mr|Mrs|Ms|Dr|St|Mme|Mlle))(?:${SENTENCE_END.source})`, 'u');
+
 export function readPassage(text: string) {
-  const pieces = text.split(SENTENCE_END).map((one) => ({ text: one.trim(), words: joinedWords(one) }));
+  const pieces = text.split(END_OF_WHOLE).map((one) => ({ text: one.trim(), words: joinedWords(one) }));
   const parts = pieces.filter(({ words }) => words);
   const sentences = parts.map((part, at): Sentence => {
     const pairs = [`${parts[at - 1]?.words ?? ''}|${part.words}`, `${part.words}|${parts[at + 1]?.words ?? ''}`];

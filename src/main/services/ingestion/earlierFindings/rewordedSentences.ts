@@ -73,7 +73,7 @@ function isStillTold(value: unknown, isName: boolean, oldWords: string, newWords
  * Of the words of a sentence, in whatever order they stand now. A value stays in the bible whatever becomes of its sentence, but a list has
  * only what is told.
  */
-const LEAST_KEPT = { value: 2 / 3, list: 1 / 3 };
+const LEAST_KEPT = { value: 1 / 2, list: 1 / 3 };
 
 const subjectNamesOf = ({ candidateType, title, payload }: ExtractedItem): unknown[] =>
   KEYED[candidateType]?.map((key) => payload[key]) ?? [title];
@@ -104,13 +104,14 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
       const closeSentences = replacements
         .filter(({ wordsKept }) => wordsKept >= leastKept)
         .sort((one, other) => other.wordsKept - one.wordsKept);
+      const isDoubtful = closeSentences.filter(({ wordsKept }) => wordsKept > 2 / 3).length > 1;
       const holdsName = holdsNames(candidateType, field);
       const findTelling = (value: unknown, isName = holdsName) =>
         closeSentences.find(
           ({ words, lostNames }) =>
             !(isName && findNames(value)({ words: lostNames })) && isStillTold(value, isName, oldWords, words),
         );
-      const words = closeSentences.map((one) => one.words).join('');
+      const words = replacements.map((one) => one.words).join('');
       // A list would lose its entry without a question.
       const isToldAnew = newPassage.items
         .filter(isList ? isSame : maybeSame)
@@ -118,7 +119,7 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
           newEntries.some((one) => one.field === field && words.includes(skeletonText(asText(one.quote)))),
         );
       const isAboutSame = subjectNames.every((name) => findTelling(name, true));
-      if (!isAboutSame || (!isList && (isToldAnew || closeSentences.length > 1))) return [];
+      if (!isAboutSame || (!isList && (isToldAnew || isDoubtful))) return [];
 
       // A sentence may tell of people without their names, and of anything in other words, unless the model lists something else.
       const goesOn = (value: unknown) =>

@@ -50,12 +50,23 @@ const draftWith = (name: string, ofTom: string, answer?: 'later') =>
     answer,
   });
 
+const HEARTH = 'They sat «by the fire that smoked in the old hearth» until midnight.';
 /** Of the same supper, each model makes another scene. */
 const supper = (told: string, landlord = '', answer?: 'later', beside = '') => {
   const sentence = `Tom rang for the landlord${landlord}, and asked him «whether the rabbit on the table had mewed at night» before he ate.`;
-  return evening(`Storm / Mill: ${sentence}${beside} / Ford`, { takes: { [sentence]: told }, answer });
+  const takes = { [sentence]: told, [HEARTH]: told.replace(/'s .*/, "'s mood: gay.") };
+  return evening(`Storm / Mill: ${sentence} ${HEARTH}${beside} / Ford`, { takes, answer });
 };
 const SUPPER_WITH_IVO = ["Ada at the ball's participants: Tom and Ivo.", ', a stout man named Ivo'] as const;
+
+const [HALL, MIDNIGHT, KNIFE] = [
+  'They dined in the great hall of the old castle that winter.',
+  'It was past midnight when the last guests came down the stairs.',
+  'Then somebody drew a knife and killed the count beside the fire.',
+];
+/** What a model takes each sentence of a chapter for. */
+const castle = (takes: Record<string, string>, answer?: 'later') =>
+  evening(`Storm: The fire is out. / Mill: ${Object.keys(takes).join(' ')} / Ford`, { takes, answer });
 
 const AT_SEA = 'He had been at sea since the spring, and the old captain had taught him all that he knew.';
 const [SINCE_SPRING, TAUGHT] = [
@@ -89,6 +100,11 @@ const HAS_ONE_EYE = [
 ] as const;
 const learns = (name: string): string =>
   `At the school in the town he had as his guardian ${name}«a wholesale ironmonger of Ganterie Street», who took him out on the first Sunday.`;
+const [GATES, CLOSED] = [
+  'The gates were shut, and Tom was obliged to pass the night at an inn half a league from the town.',
+  'The gates were shut when Tom came, and so he had to seek a bed at an inn outside the town.',
+];
+const SHE = 'She was quite sure that nobody had seen her at the well.';
 const DREAM = 'In the cold of that night Tom dreamt that the old captain had taught him all that he knew, and woke.';
 
 leadLives([
@@ -155,6 +171,30 @@ leadLives([
       supper(...SUPPER_WITH_IVO, undefined, " Ada at the ball's mood: sad."),
     ],
     asked: "Ada at the ball's participants: Tom and Ivo.",
+  },
+  {
+    life: 'nor where a new scene only begins in the place and at the hour of the old one',
+    evenings: [
+      castle({ [HALL]: "Ada at the ball's setting: hall.", [MIDNIGHT]: "Ada at the ball's time of day: night." }),
+      castle({
+        [HALL]: "The ball (2)'s setting: hall.",
+        [MIDNIGHT]: "The ball (2)'s time of day: night.",
+        [KNIFE]: "The ball (2)'s synopsis: a murder.",
+      }),
+    ],
+    bible: "The ball (2)'s synopsis: a murder.",
+  },
+  {
+    life: 'nor where an arc of another chapter ends in the place of an arc',
+    evenings: [
+      castle({ [HALL]: "The blaze's setup: a dinner.", [MIDNIGHT]: "The blaze's stakes: low." }, 'later'),
+      castle({
+        [HALL]: "The fire's setup: a dinner.",
+        [MIDNIGHT]: "The fire's stakes: high.",
+        [KNIFE]: "The fire's resolution: the count dies.",
+      }),
+    ],
+    bible: "The fire's resolution: the count dies.",
   },
   {
     life: 'a new scar is a question, though an earlier chapter has described her before',
@@ -630,6 +670,27 @@ leadLives([
       `Storm: Tom's psychology: restless. / Mill: ${BOTTLE} / Ford`,
     ],
     asked: "Tom's psychology: restless.",
+  },
+  {
+    life: 'an old sentence with “she” tells nothing new behind one that is reworded, and still names her',
+    evenings: [
+      evening(`Storm / Mill: Wren came home late that evening. ${SHE} / Ford`, {
+        takes: { [SHE]: "Wren's psychology: sly." },
+        answer: 'later',
+      }),
+      evening(`Storm / Mill: It was late that evening when Wren came home. ${SHE} / Ford`, {
+        takes: { [SHE]: "Wren's psychology: watchful." },
+      }),
+    ],
+    asked: "Wren's psychology: sly.",
+  },
+  {
+    life: 'what waits for her goes on waiting, however she words its sentence anew: nothing else tells her of it',
+    evenings: [
+      evening(`Storm / Mill: ${GATES} / Ford`, { takes: { [GATES]: "Tom's psychology: patient." }, answer: 'later' }),
+      `Storm / Mill: ${CLOSED} / Ford`,
+    ],
+    asked: "Tom's psychology: patient.",
   },
   ...['Mr Quill', "mademoiselle d'Ort", 'K'].map((name) => ({
     life: `an old sentence tells of ${name} once that name stands in it, though others are addressed like that, too`,
