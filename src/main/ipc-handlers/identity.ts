@@ -16,7 +16,7 @@ import { promoteAliasInApp } from '../services/identity/promoteAlias';
 import { renameCharacterSaved, renameSaved } from '../services/identity/rename';
 import { settleWaiting } from '../services/ingestion/earlierFindings/settleWaiting';
 import { undoIdentityRun } from '../services/ingestion/parting/undoneRenames';
-import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
+import { promoteAgainIn, promoteApproved } from '../services/ingestion/tasks/promotionTask';
 import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
 import { getHandlerContext, handle, handleSeriesWrite, pageRests, pinToSeries } from './frame';
 
@@ -39,9 +39,10 @@ async function answerOf<Result extends { graphRebuildRequired: boolean }>(act: P
   const result = await act;
   if (!result.graphRebuildRequired) return { ...result, graphRebuilt: false };
   // Both to their end, since the connection of this write closes with its answer.
-  for (const end of await Promise.allSettled([withRebuild(act), listsAreRead().then(settleWaiting)])) {
-    if (end.status === 'rejected') throw end.reason;
-  }
+  const [rebuilt, settled] = await Promise.allSettled([withRebuild(act), listsAreRead().then(settleWaiting)]);
+  if (rebuilt.status === 'rejected') throw rebuilt.reason;
+  if (settled.status === 'rejected') throw settled.reason;
+  await promoteAgainIn(getHandlerContext().graphClient)(settled.value);
   return { ...result, graphRebuilt: true };
 }
 

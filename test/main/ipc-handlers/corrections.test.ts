@@ -24,9 +24,9 @@ async function approveWaiting() {
 }
 
 /** A draft of a book in which somebody is at work, among others. */
-const atWork = (name: string, occupation: string, birds = 'gulls') => {
+const atWork = (name: string, occupation: string, birds = 'gulls', change = (text: string) => text) => {
   const text = madeUpBook({ peopleAChapter: 1 }).replace(/\w+ worked as a \w+/, `${name} worked as a ${occupation}`);
-  return fileWith('work.md', text.replaceAll('gulls', birds));
+  return fileWith('work.md', change(text.replaceAll('gulls', birds)));
 };
 
 test.each([
@@ -98,4 +98,16 @@ test('what she has typed into a finding stays in it when an earlier draft with m
   await read(first);
   const payloads = (await waiting()).map(({ id }) => getCandidate(id)?.payload);
   expect(payloads).toEqual([{ name: 'Wren', occupation: 'queen' }]);
+});
+
+test('once she has renamed somebody as her draft does, nothing that she has approved before waits for a promotion', async () => {
+  const draft = (name: string) =>
+    atWork(name, 'pilot', 'gulls', (text) => text.replaceAll('She walked', `${name} walked`));
+  await read(draft('Wren'));
+  await approveWaiting();
+  await ask(NOW, 'ingestion:promote');
+  await read(draft('Ruth'));
+  await ask(NOW, 'writing:renameCharacter', 'Wren', 'Ruth');
+  const { awaitingPromotion, counts } = await ask(NOW, 'ingestion:listCandidates');
+  expect([awaitingPromotion, counts.pending ?? 0]).toEqual([0, 0]);
 });

@@ -21,6 +21,7 @@ import { loadSubjects } from './subjects';
 function* findSettled() {
   const settledCandidates: Pick<IngestionCandidate, 'id' | 'status' | 'rationale' | 'promotedAt'>[] = [];
   const partedCandidates = new Map<string, CandidateInput[]>();
+  const renewed: string[] = [];
   const heldCards = groupBy(listHeldCandidates(), ({ documentId }) => documentId ?? '');
   for (const documentId of new Set([...listDocumentsWaiting(), ...heldCards.keys()])) {
     const names = yield* namesBefore(documentId);
@@ -47,24 +48,27 @@ function* findSettled() {
         const promotedAt = ruling && parts.map((part) => part.ruling?.promotedAt).find(Boolean);
         const rulingNow = { status: ruling?.status ?? 'pending', promotedAt: promotedAt ?? null };
         if (rulingNow.status !== status) settledCandidates.push({ id, ...rulingNow, rationale: item.rationale });
+        if (ruling?.isRenewal && !promotedAt) renewed.push(id);
       }
     }
   }
-  return { settledCandidates, partedCandidates };
+  return { settledCandidates, partedCandidates, renewed };
 }
 
 /**
  * Judges again what waits, once the author has settled a name. If she has renamed Beth as a new draft does, or made somebody new of that
- * name, most of what waits of the draft is what she has ruled on already, and what was held back until then comes up for review.
+ * name, most of what waits of the draft is what she has ruled on already, and what was held back until then comes up for review. Answers
+ * which of it is to be promoted once more.
  */
-export const settleWaiting = (): Promise<void> =>
-  planThenWrite(findSettled, ({ settledCandidates, partedCandidates }) => {
+export const settleWaiting = (): Promise<string[]> =>
+  planThenWrite(findSettled, ({ settledCandidates, partedCandidates, renewed }) => {
     for (const { id, ...ruling } of settledCandidates) settleCandidate(id, ruling);
     deleteCandidates([...partedCandidates.keys()]);
     for (const [id, parts] of partedCandidates) {
       // The question keeps the id, or what she is typing about it at this moment would be lost.
       for (const [at, part] of parts.entries()) insertCandidate(part, at === 0 ? id : undefined);
     }
+    return renewed;
   });
 
 /** Has what was held back judged with the new answers of a text. Where there was any, `settleWaiting` has to follow. */

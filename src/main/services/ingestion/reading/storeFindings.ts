@@ -183,6 +183,6 @@ export async function storeFindings(findings: Findings, { findReplaced, finish }
       },
     );
   });
-  if (wasHeld) await settleWaiting();
-  return runId ? { ...summary, merged: countPendingOfRun(runId) } : summary;
+  const renewed = [...summary.renewed, ...(wasHeld ? await settleWaiting() : [])];
+  return { ...summary, renewed, ...(runId && { merged: countPendingOfRun(runId) }) };
 }

@@ -42,6 +42,9 @@ function declaredIntent(): Quantity | undefined {
   }
 }
 
+const promoteAgain = (graph: GraphClient, ids: readonly string[]): Promise<PromotionSummary> =>
+  promotedWrite((onPromoted) => runPromotion(graph, undefined, onPromoted, ids));
+
 /** Runs a promotion as a task, and reports on it what became of the candidates. */
 async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Promise<PromotionSummary> {
   const started = startTask({
@@ -61,7 +64,8 @@ async function promoteAsTask(graph: GraphClient, only?: readonly string[]): Prom
     });
     await checkSearch();
     // It may have made somebody new of what was only another name until here.
-    await settleWaiting();
+    const renewed = await settleWaiting();
+    if (renewed.length > 0) await promoteAgain(graph, renewed);
     const { promoted, skipped, errors, declined } = summary;
     // The sentence names the first few of each, and sends the author here for the rest.
     for (const valuesOf of [yieldedValues, outrunValues, replacedValues, unlistedValues]) {
@@ -105,6 +109,5 @@ export function promoteApproved(
 export const promoteAgainIn =
   (graph: GraphClient): PromoteAgain =>
   async (ids) => {
-    if (ids.length > 0)
-      await inTurn(() => promotedWrite((onPromoted) => runPromotion(graph, undefined, onPromoted, ids)));
+    if (ids.length > 0) await inTurn(() => promoteAgain(graph, ids));
   };

@@ -102,7 +102,8 @@ export const rename =
   (from: string, to: string): Act =>
   async (series) => {
     renameSubject('character', from, to);
-    await settleWaiting();
+    const renewed = await settleWaiting();
+    if (renewed.length > 0) await runPromotion(series.graph, undefined, undefined, renewed);
     series.asked = listWaiting();
   };
 
