@@ -52,18 +52,11 @@ export function underEarlierTitles(
         ? sentences.includes(before)
         : sentences.some((words) => Math.min(wordShare(words, before), wordShare(before, words)) >= 0.5),
     );
-  const stoodBefore = (words: string): boolean => earlierPassages.some((one) => one.words.includes(words));
-  /** Whether she has put a sentence between two that stood side by side, and didn't write it in the place of another. */
-  function isInserted(words: string): boolean {
-    const isOld = (one: { words: string }): boolean => stoodBefore(one.words);
-    const at = passage.sentences.findIndex((one) => one.words === words);
-    const [before, after] = [passage.sentences.slice(0, at).findLast(isOld), passage.sentences.slice(at).find(isOld)];
-    return !stoodBefore(words) && !!before && !!after && stoodBefore(`${before.words.trimEnd()}${after.words}`);
-  }
+  const oldSentences = earlierPassages.flatMap(({ sentences }) => sentences.map(({ words }) => words));
   const earlierItems = new Map<string, ExtractedItem>();
   for (const { item, quotes } of newThings) {
     const quotesAbout = quotes.filter(({ field }) => field === FIELD_ABOUT[item.candidateType]);
-    if (quotesAbout.length > 0 && quotesAbout.every(({ sentences }) => sentences.every(isInserted))) continue;
+    if (quotesAbout.length > 0 && !quotesAbout.some(({ sentences }) => isAmong(sentences, oldSentences))) continue;
     const [closest] = goneThings
       .filter((one) => one.item.candidateType === item.candidateType)
       .map((one) => {

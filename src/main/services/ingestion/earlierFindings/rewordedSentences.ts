@@ -74,6 +74,8 @@ function isStillTold(value: unknown, isName: boolean, oldWords: string, newWords
  * only what is told.
  */
 const LEAST_KEPT = { value: 1 / 2, list: 1 / 3 };
+/** Two sentences that keep so much may both have been the old one. */
+const MUCH_KEPT = 2 / 3;
 
 const subjectNamesOf = ({ candidateType, title, payload }: ExtractedItem): unknown[] =>
   KEYED[candidateType]?.map((key) => payload[key]) ?? [title];
@@ -104,14 +106,14 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
       const closeSentences = replacements
         .filter(({ wordsKept }) => wordsKept >= leastKept)
         .sort((one, other) => other.wordsKept - one.wordsKept);
-      const isDoubtful = closeSentences.filter(({ wordsKept }) => wordsKept > 2 / 3).length > 1;
       const holdsName = holdsNames(candidateType, field);
       const findTelling = (value: unknown, isName = holdsName) =>
         closeSentences.find(
           ({ words, lostNames }) =>
             !(isName && findNames(value)({ words: lostNames })) && isStillTold(value, isName, oldWords, words),
         );
-      const words = replacements.map((one) => one.words).join('');
+      const isDoubtful = !isList && closeSentences.filter(({ wordsKept }) => wordsKept >= MUCH_KEPT).length > 1;
+      const words = (isList ? closeSentences : replacements).map((one) => one.words).join('');
       // A list would lose its entry without a question.
       const isToldAnew = newPassage.items
         .filter(isList ? isSame : maybeSame)
@@ -119,7 +121,7 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
           newEntries.some((one) => one.field === field && words.includes(skeletonText(asText(one.quote)))),
         );
       const isAboutSame = subjectNames.every((name) => findTelling(name, true));
-      if (!isAboutSame || (!isList && (isToldAnew || isDoubtful))) return [];
+      if (!isAboutSame || isDoubtful || (!isList && isToldAnew)) return [];
 
       // A sentence may tell of people without their names, and of anything in other words, unless the model lists something else.
       const goesOn = (value: unknown) =>

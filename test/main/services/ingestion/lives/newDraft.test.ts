@@ -104,7 +104,8 @@ const [GATES, CLOSED] = [
   'The gates were shut, and Tom was obliged to pass the night at an inn half a league from the town.',
   'The gates were shut when Tom came, and so he had to seek a bed at an inn outside the town.',
 ];
-const SHE = 'She was quite sure that nobody had seen her at the well.';
+const GODS = 'Wren swore by the old gods and went out to the yard with the lamp.';
+const LISPS = 'And when she was angry she lisped, as all of them knew at the mill.';
 const DREAM = 'In the cold of that night Tom dreamt that the old captain had taught him all that he knew, and woke.';
 
 leadLives([
@@ -672,25 +673,22 @@ leadLives([
     asked: "Tom's psychology: restless.",
   },
   {
-    life: 'an old sentence with “she” tells nothing new behind one that is reworded, and still names her',
-    evenings: [
-      evening(`Storm / Mill: Wren came home late that evening. ${SHE} / Ford`, {
-        takes: { [SHE]: "Wren's psychology: sly." },
-        answer: 'later',
-      }),
-      evening(`Storm / Mill: It was late that evening when Wren came home. ${SHE} / Ford`, {
-        takes: { [SHE]: "Wren's psychology: watchful." },
-      }),
-    ],
-    asked: "Wren's psychology: sly.",
-  },
-  {
-    life: 'what waits for her goes on waiting, however she words its sentence anew: nothing else tells her of it',
+    life: 'what waits for her goes on waiting, also when only half of its sentence is left',
     evenings: [
       evening(`Storm / Mill: ${GATES} / Ford`, { takes: { [GATES]: "Tom's psychology: patient." }, answer: 'later' }),
       `Storm / Mill: ${CLOSED} / Ford`,
     ],
     asked: "Tom's psychology: patient.",
+  },
+  {
+    life: 'a list keeps what a reworded sentence tells, though a new one behind it tells more',
+    evenings: [
+      evening(`Storm / Mill: ${GODS} / Ford`, { takes: { [GODS]: "Wren's speech patterns: old gods." } }),
+      evening(`Storm / Mill: ${GODS.replace('the old gods', 'all the gods that were')} ${LISPS} / Ford`, {
+        takes: { [LISPS]: "Wren's speech patterns: lisps." },
+      }),
+    ],
+    bible: "Wren's speech patterns: old gods and lisps.",
   },
   ...['Mr Quill', "mademoiselle d'Ort", 'K'].map((name) => ({
     life: `an old sentence tells of ${name} once that name stands in it, though others are addressed like that, too`,
