@@ -62,13 +62,19 @@ function* countWords(sentences: readonly string[]): Steps<WordCounts> {
   return { all: wordCounts, asName: nameCounts };
 }
 
-/** The names of each sentence that has some, by all that it says beside them: Ann and Tom by "left" in "Ann left Tom". */
+/**
+ * The names of each sentence that has some, by all that it says beside them: Ann and Tom by "left" in "Ann left Tom". A short one, such as
+ * "Ann Lane!", goes by what stands before it, too.
+ */
 function* namesBySentence(sentences: readonly string[], names: ReadonlySet<string>): Steps<Map<string, string[]>> {
   const namesByOtherWords = new Map<string, string[]>();
+  let wordsBefore = '';
   for (const sentence of sentences) {
     const words = wordsOf(sentence);
     const namesHere = words.filter((word) => names.has(word));
-    const otherWords = words.map((word) => (names.has(word) ? '' : word.toLowerCase())).join(' ');
+    const ownWords = words.map((word) => (names.has(word) ? '' : word.toLowerCase())).join(' ');
+    wordsBefore = `${wordsBefore} ${ownWords}`.slice(-LEAST_CHARACTERS * 2);
+    const otherWords = ownWords.length < LEAST_CHARACTERS ? wordsBefore : ownWords;
     if (namesHere.length > 0 && otherWords.length >= LEAST_CHARACTERS) namesByOtherWords.set(otherWords, namesHere);
     yield;
   }

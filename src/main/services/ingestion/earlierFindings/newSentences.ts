@@ -176,6 +176,8 @@ function* addItemsOfOldSentences(newPassages: readonly AnsweredPassage[], oldPas
   const newPassagesByKey = new Map(
     newPassages.toReversed().flatMap((passage) => passage.keys.map((key) => [key, passage])),
   );
+  const isNew = isNewTo(oldPassages);
+  const isStanding = (words: string): boolean => newPassages.some((passage) => passage.words.includes(words));
   for (const oldPassage of new Set([...oldPassages.values()].flat())) {
     const speaksFor = (key: string): boolean => !!oldPassages.get(key)?.includes(oldPassage);
     const newPassageOf = ({ keys }: Sentence) =>
@@ -183,7 +185,7 @@ function* addItemsOfOldSentences(newPassages: readonly AnsweredPassage[], oldPas
     for (const newPassage of new Set(oldPassage.sentences.flatMap((sentence) => newPassageOf(sentence) ?? []))) {
       const { id, words } = newPassage;
       const oldItems = itemsStillTold(oldPassage, newPassage, newPassageOf);
-      const rewordedItems = listItemsOfRewordedSentences({ oldPassage, newPassage, isNew: isNewTo(oldPassages) });
+      const rewordedItems = listItemsOfRewordedSentences({ oldPassage, newPassage, isNew, isStanding });
       const items = [...oldItems, ...rewordedItems, ...(itemsById.get(id) ?? [])];
       // Those without a quotation stay where they are.
       items.sort((one, other) => placeIn(words, one) - placeIn(words, other) || 0);

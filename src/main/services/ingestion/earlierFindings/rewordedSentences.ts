@@ -20,10 +20,12 @@ interface Draft {
   /** With what the model has found in the new sentences. */
   newPassage: ReadPassage;
   isNew(sentence: Sentence): boolean;
+  /** Whether any passage has these words by now: this one may end before them. */
+  isStanding(words: string): boolean;
 }
 
 /** Finds the sentence of a quotation, if that is gone, and the new ones between the same two as before. */
-function createReplacementFinder({ oldPassage, newPassage, isNew }: Draft) {
+function createReplacementFinder({ oldPassage, newPassage, isNew, isStanding }: Draft) {
   const { sentences } = oldPassage;
   const placesByKey = new Map(newPassage.sentences.flatMap(({ keys }, place) => keys.map((key) => [key, place])));
   const newPlaces = sentences.map(({ keys }) => placesByKey.get(keys.find((key) => placesByKey.has(key)) ?? ''));
@@ -31,7 +33,7 @@ function createReplacementFinder({ oldPassage, newPassage, isNew }: Draft) {
     const quotedSentences = findSentences(oldPassage, skeletonText(quote));
     const lostSentences = quotedSentences.filter((one) => newPlaces[sentences.indexOf(one)] === undefined);
     const [sentence] = lostSentences.sort((one, other) => other.words.length - one.words.length);
-    if (!sentence) return undefined;
+    if (!sentence || isStanding(skeletonText(quote))) return undefined;
     const at = sentences.indexOf(sentence);
     const placeBefore = newPlaces.slice(0, at).findLast((place) => place !== undefined) ?? -1;
     const placeAfter = newPlaces.slice(at).find((place) => place !== undefined);

@@ -51,7 +51,20 @@ const washes = (nextSentence: string, told: string) => {
 };
 const owed = (trade: string) => `Тогда я заняла эти деньги в счет пенсиона у здешнего нашего ${trade} под проценты.`;
 
+const TALL = 'Nobody at the inn had ever seen so tall a man, or so red a beard.';
+/** Called in full only once. */
+const atInn = (name: string) =>
+  evening(
+    `Storm: He asked the man at the door who he was. ${name}! Then ${name.split(' ')[1]} went out into the night with all of his men. ${TALL} / Mill / Ford`,
+    { takes: { [TALL]: `${name}'s build: tall.` }, answer: 'later' },
+  );
+
 leadLives([
+  {
+    life: 'whoever has two new names in the next draft is called by both, and not by one of each',
+    evenings: [atInn('Stamp Proctor'), atInn('Barnaby Stroud')],
+    asked: "Barnaby Stroud's build: tall.",
+  },
   // In the bible
   {
     life: 'whom she has renamed is told of by the old name, also with what the story takes up again',
