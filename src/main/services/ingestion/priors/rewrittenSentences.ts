@@ -4,10 +4,10 @@ import { joinedWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { Rewriting } from '../../../../shared/types/ingestion/extraction';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
-import { SENTENCE_END } from '../chapters/sharedSentences';
+import { END_OF_WHOLE_SENTENCE } from '../chapters/sharedSentences';
 import { findPassages } from '../earlierFindings/samePassages';
 
-const sentencesIn = (text = ''): string[] => text.split(SENTENCE_END).flatMap((one) => one.trim() || []);
+const sentencesIn = (text = ''): string[] => text.split(END_OF_WHOLE_SENTENCE).flatMap((one) => one.trim() || []);
 
 /** The sentences of a text, each by its words alone, without typography. */
 function* wordsIn(documentId: string): Steps<ReadonlySet<string>> {
