@@ -1,3 +1,4 @@
+import { changingFields } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { inTransaction } from '../../../db/database';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
@@ -42,7 +43,15 @@ function mergeAgain(
     );
   const { title, payload } = asFound(card);
   const fields = Object.keys(payload).filter(isAsBefore);
-  const group = { ...card, aliases: [], memberIndexes: [], payload: presentFields(payload, fields) };
+  // Of what never changes in a story, the first value would stay, though a new sentence tells another.
+  const news = membersNow.map((member, at) => {
+    const isNews = (field: string): boolean =>
+      !changingFields(card.candidateType).includes(field) &&
+      !isSameValue(member.payload[field], membersBefore[at]?.payload[field]);
+    return presentFields(member.payload, fieldsOf(member).filter(isNews));
+  });
+  const payloadNow = Object.assign({}, ...news, presentFields(payload, fields));
+  const group = { ...card, aliases: [], memberIndexes: [], payload: payloadNow };
   const canonicalTitle = isAsBefore('name') ? title : '';
   const merged = { ...card, ...mergedCandidate(card.candidateType, { ...group, canonicalTitle }, membersNow) };
   return withHerWords(merged, { ...typedInto(card), title: title === card.title ? merged.title : card.title });
