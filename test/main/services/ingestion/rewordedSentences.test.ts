@@ -11,7 +11,7 @@ test.each([
   const sighs = item('character', 'Tom', { speechPatterns: ['sighs'] }, [revealed('speechPatterns', after)]);
   const [rewordedItem, ...others] = listItemsOfRewordedSentences({
     oldPassage: { ...readPassage(`${before} ${after}`), items: [sighs] },
-    newPassage: { ...readPassage(`${before} He saw the crowd in the street and smiled.`), items: [] },
+    newPassage: { ...readPassage(`${before} He saw the crowd in the street and smiled.`), items: [], foundItems: [] },
     isNew: ({ text }) => text !== before.slice(0, -1),
     isStanding: () => stands,
   });

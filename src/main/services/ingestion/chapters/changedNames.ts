@@ -63,8 +63,8 @@ function* countWords(sentences: readonly string[]): Steps<WordCounts> {
 }
 
 /**
- * The names of each sentence that has some, by all that it says beside them: Ann and Tom by "left" in "Ann left Tom". A short one, such as
- * "Ann Lane!", goes by what stands before it, too.
+ * The names of each sentence that has some, by all that it says beside them: Ann and Tom by "left" in "Ann left Tom". A short one with
+ * a full name, such as "Ann Lane!", goes by what stands before it, too.
  */
 function* namesBySentence(sentences: readonly string[], names: ReadonlySet<string>): Steps<Map<string, string[]>> {
   const namesByOtherWords = new Map<string, string[]>();
@@ -74,7 +74,7 @@ function* namesBySentence(sentences: readonly string[], names: ReadonlySet<strin
     const namesHere = words.filter((word) => names.has(word));
     const ownWords = words.map((word) => (names.has(word) ? '' : word.toLowerCase())).join(' ');
     wordsBefore = `${wordsBefore} ${ownWords}`.slice(-LEAST_CHARACTERS * 2);
-    const otherWords = ownWords.length < LEAST_CHARACTERS ? wordsBefore : ownWords;
+    const otherWords = ownWords.length < LEAST_CHARACTERS && namesHere.length > 1 ? wordsBefore : ownWords;
     if (namesHere.length > 0 && otherWords.length >= LEAST_CHARACTERS) namesByOtherWords.set(otherWords, namesHere);
     yield;
   }

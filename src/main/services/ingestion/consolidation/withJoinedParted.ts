@@ -1,3 +1,4 @@
+import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { changingFields } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { inTransaction } from '../../../db/database';
@@ -43,11 +44,12 @@ function mergeAgain(
     );
   const { title, payload } = asFound(card);
   const fields = Object.keys(payload).filter(isAsBefore);
-  // Of what never changes in a story, the first value would stay, though a new sentence tells another.
+  // Of what never changes in a story, the first value would stay, though one of them is quoted for another now.
   const news = membersNow.map((member, at) => {
     const isNews = (field: string): boolean =>
       !changingFields(card.candidateType).includes(field) &&
-      !isSameValue(member.payload[field], membersBefore[at]?.payload[field]);
+      isEmptyValue(membersBefore[at]?.payload[field]) &&
+      member.fieldProvenance.some((entry) => entry.field === field && entry.quote);
     return presentFields(member.payload, fieldsOf(member).filter(isNews));
   });
   const payloadNow = Object.assign({}, ...news, presentFields(payload, fields));

@@ -15,10 +15,14 @@ import { findNames, findSentences, type ReadPassage, type Sentence } from './pas
  * words a model keeps to itself.
  */
 
+/** A passage with all that the model has found in it. Of that, `items` has what the new sentences tell. */
+export interface NewlyRead extends ReadPassage {
+  foundItems: readonly ExtractedItem[];
+}
+
 interface Draft {
   oldPassage: ReadPassage;
-  /** With what the model has found in the new sentences. */
-  newPassage: ReadPassage;
+  newPassage: NewlyRead;
   isNew(sentence: Sentence): boolean;
   /** Whether any passage has these words by now: this one may end before them. */
   isStanding(words: string): boolean;
@@ -33,7 +37,7 @@ function createReplacementFinder({ oldPassage, newPassage, isNew, isStanding }: 
     const quotedSentences = findSentences(oldPassage, skeletonText(quote));
     const lostSentences = quotedSentences.filter((one) => newPlaces[sentences.indexOf(one)] === undefined);
     const [sentence] = lostSentences.sort((one, other) => other.words.length - one.words.length);
-    if (!sentence || isStanding(skeletonText(quote))) return undefined;
+    if (!sentence || [sentence.words, skeletonText(quote)].every(isStanding)) return undefined;
     const at = sentences.indexOf(sentence);
     const placeBefore = newPlaces.slice(0, at).findLast((place) => place !== undefined) ?? -1;
     const placeAfter = newPlaces.slice(at).find((place) => place !== undefined);
@@ -115,13 +119,12 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
             !(isName && findNames(value)({ words: lostNames })) && isStillTold(value, isName, oldWords, words),
         );
       const isDoubtful = !isList && closeSentences.filter(({ wordsKept }) => wordsKept >= MUCH_KEPT).length > 1;
-      const words = (isList ? closeSentences : replacements).map((one) => one.words).join('');
-      // A list would lose its entry without a question.
-      const isToldAnew = newPassage.items
-        .filter(isList ? isSame : maybeSame)
-        .some(({ fields: newEntries = [] }) =>
-          newEntries.some((one) => one.field === field && words.includes(skeletonText(asText(one.quote)))),
-        );
+      const words = closeSentences.map((one) => one.words).join('');
+      // A list would lose its entry without a question. Of any other value, the model may find the contrary in the sentence behind.
+      const isToldAnew = (isList ? newPassage.items.filter(isSame) : newPassage.foundItems.filter(maybeSame)).some(
+        ({ fields: newEntries = [] }) =>
+          newEntries.some((one) => one.field === field && (!isList || words.includes(skeletonText(asText(one.quote))))),
+      );
       const isAboutSame = subjectNames.every((name) => findTelling(name, true));
       if (!isAboutSame || isDoubtful || (!isList && isToldAnew)) return [];
 

@@ -106,6 +106,11 @@ const [GATES, CLOSED] = [
 ];
 const GODS = 'Wren swore by the old gods and went out to the yard with the lamp.';
 const LISPS = 'And when she was angry she lisped, as all of them knew at the mill.';
+const [ALONE, GUIDED, CLIMBED] = [
+  'Tom determined to go without a guide, for he was well acquainted with the path.',
+  'Tom determined to take a guide, for he was ill acquainted with the path.',
+  'It rained all day on the mountain, and they had to rest at each turn.',
+];
 const DREAM = 'In the cold of that night Tom dreamt that the old captain had taught him all that he knew, and woke.';
 
 leadLives([
@@ -680,6 +685,17 @@ leadLives([
     ],
     asked: "Tom's psychology: patient.",
   },
+  ...[GUIDED, ''].map((instead) => ({
+    life: `where a sentence ${instead ? 'says the contrary' : 'is cut'}, she is asked what the model finds in the next one instead`,
+    evenings: [
+      evening(`Storm / Mill: ${ALONE} ${CLIMBED} / Ford`, { takes: { [ALONE]: "Tom's psychology: a loner." } }),
+      evening(`Storm / Mill: ${instead} ${CLIMBED} / Ford`, {
+        takes: { [CLIMBED]: "Tom's psychology: needs company." },
+        asBefore: true,
+      }),
+    ],
+    asked: "Tom's psychology: needs company.",
+  })),
   {
     life: 'a list keeps what a reworded sentence tells, though a new one behind it tells more',
     evenings: [

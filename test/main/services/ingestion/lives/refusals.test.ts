@@ -25,14 +25,6 @@ const MISREAD = `Storm: ${WARD} / Mill: ${SCHOOL} / Ford`;
 
 leadLives([
   {
-    life: 'whom she has refused isn’t brought back by what a model only concludes',
-    evenings: [
-      evening('Storm: Zed is a nurse. / Mill / Ford', { answer: 'no' }),
-      'Storm: Zed is a nurse. / Mill: Zed seems ill. / Ford',
-    ],
-    asked: '',
-  },
-  {
     life: 'other news of a list is asked about after a long card was refused',
     evenings: [
       'Storm: Gorm is a smith. / Mill',
