@@ -82,6 +82,8 @@ function isStillTold(value: unknown, isName: boolean, oldWords: string, newWords
 const LEAST_KEPT = { value: 1 / 2, list: 1 / 3 };
 /** Two sentences that keep so much may both have been the old one. */
 const MUCH_KEPT = 2 / 3;
+/** Where one word is corrected, the sentence tells what it told. */
+const ALL_BUT_KEPT = 0.9;
 
 const subjectNamesOf = ({ candidateType, title, payload }: ExtractedItem): unknown[] =>
   KEYED[candidateType]?.map((key) => payload[key]) ?? [title];
@@ -119,14 +121,20 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
             !(isName && findNames(value)({ words: lostNames })) && isStillTold(value, isName, oldWords, words),
         );
       const isDoubtful = !isList && closeSentences.filter(({ wordsKept }) => wordsKept >= MUCH_KEPT).length > 1;
-      const words = closeSentences.map((one) => one.words).join('');
-      // A list would lose its entry without a question. Of any other value, the model may find the contrary in the sentence behind.
-      const isToldAnew = (isList ? newPassage.items.filter(isSame) : newPassage.foundItems.filter(maybeSame)).some(
-        ({ fields: newEntries = [] }) =>
-          newEntries.some((one) => one.field === field && (!isList || words.includes(skeletonText(asText(one.quote))))),
-      );
+      const words = (isList ? closeSentences : replacements).map((one) => one.words).join('');
+      // A list would lose its entry without a question.
+      const isToldAnew = newPassage.items
+        .filter(isList ? isSame : maybeSame)
+        .some(({ fields: newEntries = [] }) =>
+          newEntries.some((one) => one.field === field && words.includes(skeletonText(asText(one.quote)))),
+        );
+      // The sentence may say the contrary now, and the model quotes another one for what is so instead.
+      const isToldElsewhere =
+        !isList &&
+        closeSentences.every(({ wordsKept }) => wordsKept < ALL_BUT_KEPT) &&
+        newPassage.foundItems.filter(isSame).some((one) => fieldsOf(one).includes(field));
       const isAboutSame = subjectNames.every((name) => findTelling(name, true));
-      if (!isAboutSame || isDoubtful || (!isList && isToldAnew)) return [];
+      if (!isAboutSame || isDoubtful || isToldElsewhere || (!isList && isToldAnew)) return [];
 
       // A sentence may tell of people without their names, and of anything in other words, unless the model lists something else.
       const goesOn = (value: unknown) =>

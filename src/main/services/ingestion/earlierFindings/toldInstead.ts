@@ -1,8 +1,13 @@
+import { WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import { identityKey } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 
-const keysOf = (item: ExtractedItem): string[] => fieldsOf(item).map((field) => `${identityKey(item)} ${field}`);
+/** Of a list, an old sentence tells only a part, and where the story leaves somebody, the last one has told. */
+const keysOf = (item: ExtractedItem): string[] =>
+  fieldsOf(item).flatMap((field) =>
+    Array.isArray(item.payload[field]) || WHERE_STORY_LEAVES.includes(field) ? [] : `${identityKey(item)} ${field}`,
+  );
 
 /**
  * A sentence may be gone, or say the contrary by now, and the model quotes another one for what is so instead. That one is old, and told

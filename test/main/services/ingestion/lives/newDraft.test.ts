@@ -109,7 +109,7 @@ const LISPS = 'And when she was angry she lisped, as all of them knew at the mil
 const [ALONE, GUIDED, CLIMBED] = [
   'Tom determined to go without a guide, for he was well acquainted with the path.',
   'Tom determined to take a guide, for he was ill acquainted with the path.',
-  'It rained all day on the mountain, and they had to rest at each turn.',
+  'The inn below was closed. It rained all day on the mountain, and they had to rest at each turn.',
 ];
 const DREAM = 'In the cold of that night Tom dreamt that the old captain had taught him all that he knew, and woke.';
 
@@ -690,7 +690,7 @@ leadLives([
     evenings: [
       evening(`Storm / Mill: ${ALONE} ${CLIMBED} / Ford`, { takes: { [ALONE]: "Tom's psychology: a loner." } }),
       evening(`Storm / Mill: ${instead} ${CLIMBED} / Ford`, {
-        takes: { [CLIMBED]: "Tom's psychology: needs company." },
+        takes: { [CLIMBED.split('. ')[1] ?? '']: "Tom's psychology: needs company." },
         asBefore: true,
       }),
     ],
