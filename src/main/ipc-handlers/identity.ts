@@ -2,6 +2,8 @@ import { PROFILE_TABLE } from '../../shared/identity/nameSites';
 import { phoneticSettings } from '../../shared/identity/phonetics';
 import type { MergeSubjectKind } from '../../shared/types/identity/identity';
 import { keptUntilWritten } from '../db/keptUntilWritten';
+import { failureMessage } from '../services/app/failureMessage';
+import { createLogger } from '../services/app/logger';
 import { runAct } from '../services/graph/mirror';
 import { notedWrite } from '../services/history/notedWrites';
 import { absorbSubjectInApp, previewAbsorb } from '../services/identity/absorb';
@@ -19,6 +21,8 @@ import { undoIdentityRun } from '../services/ingestion/parting/undoneRenames';
 import { promoteAgainIn, promoteApproved } from '../services/ingestion/tasks/promotionTask';
 import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
 import { getHandlerContext, handle, handleSeriesWrite, pageRests, pinToSeries } from './frame';
+
+const log = createLogger('IPC');
 
 const LISTS_ARE_READ_MS = 60;
 const LATEST_FOLLOW_MS = 500;
@@ -42,7 +46,10 @@ async function answerOf<Result extends { graphRebuildRequired: boolean }>(act: P
   const [rebuilt, settled] = await Promise.allSettled([withRebuild(act), listsAreRead().then(settleWaiting)]);
   if (rebuilt.status === 'rejected') throw rebuilt.reason;
   if (settled.status === 'rejected') throw settled.reason;
-  await promoteAgainIn(getHandlerContext().graphClient)(settled.value);
+  // The act itself is done by now. What isn't promoted here waits for her next promotion.
+  await promoteAgainIn(getHandlerContext().graphClient)(settled.value).catch((failure) =>
+    log.warn(`What a name has settled was not promoted: ${failureMessage(failure)}`),
+  );
   return { ...result, graphRebuilt: true };
 }
 

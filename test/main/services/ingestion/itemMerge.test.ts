@@ -77,3 +77,11 @@ test('the card of somebody of whom a new sentence tells gives the reason of that
   const { merged } = mergeItems(items, undefined, undefined, ({ payload }) => Number('occupation' in payload));
   expect(merged[0]?.rationale).toMatch(/^He comes in uniform\./);
 });
+
+test('a difference that several passages have is named once', () => {
+  const items = ['tall', 'short', 'short'].map((build) => ({
+    ...item('character', 'Ernest', { build }),
+    chunkId: 'chunk',
+  }));
+  expect(mergeItems(items).merged[0]?.rationale.match(/"short"/g)).toHaveLength(1);
+});

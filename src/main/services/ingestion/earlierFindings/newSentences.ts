@@ -231,6 +231,7 @@ export function* mergeEarlierFindings(
   const changedItems = yield* addItemsOfOldSentences(newPassages, oldPassages);
 
   const itemsNow = new Map([...unchangedItems, ...changedItems]);
+  // What nothing tells any longer may be told otherwise by a sentence that is old itself.
   const findInstead = createInsteadFinder(
     [...new Set([...oldPassages.values()].flat())].flatMap(({ items }) => items),
     answers.flatMap(({ id, items }) => itemsNow.get(id) ?? items),

@@ -171,9 +171,10 @@ const nameConflict = ({ field, keptValue, discardedValue }: ValueConflict): stri
   `${field} ("${keptValue}" kept vs "${discardedValue}")`;
 
 export function nameConflicts(conflicts: readonly ValueConflict[]): string {
-  const conflictTexts = conflicts.slice(0, RATIONALE_CONFLICT_CAP).map(nameConflict);
-  const more = conflicts.length > conflictTexts.length ? ` (+${conflicts.length - conflictTexts.length} more)` : '';
-  return `${conflictTexts.join('; ')}${more}.`;
+  // Several passages may tell the same otherwise.
+  const conflictTexts = [...new Set(conflicts.map(nameConflict))];
+  const moreCount = conflictTexts.length - RATIONALE_CONFLICT_CAP;
+  return `${conflictTexts.slice(0, RATIONALE_CONFLICT_CAP).join('; ')}${moreCount > 0 ? ` (+${moreCount} more)` : ''}.`;
 }
 
 /** A member may have been merged before. */
