@@ -179,7 +179,9 @@ function* addItemsOfOldSentences(newPassages: readonly NewPassage[], oldPassages
     newPassages.toReversed().flatMap((passage) => passage.keys.map((key) => [key, passage])),
   );
   const isNew = isNewTo(oldPassages);
-  const isStanding = (words: string): boolean => newPassages.some((passage) => passage.words.includes(words));
+  const sentencesNow = new Set(newPassages.flatMap(({ sentences }) => sentences.map(({ words }) => words)));
+  const isStanding = (sentence: Sentence, quotedWords: string): boolean =>
+    sentencesNow.has(sentence.words) && newPassages.some(({ words }) => words.includes(quotedWords));
   for (const oldPassage of new Set([...oldPassages.values()].flat())) {
     const speaksFor = (key: string): boolean => !!oldPassages.get(key)?.includes(oldPassage);
     const newPassageOf = ({ keys }: Sentence) =>

@@ -24,8 +24,8 @@ interface Draft {
   oldPassage: ReadPassage;
   newPassage: NewlyRead;
   isNew(sentence: Sentence): boolean;
-  /** Whether any passage has these words by now: this one may end before them. */
-  isStanding(words: string): boolean;
+  /** Whether any passage has a sentence, and what is quoted from it, by now: this one may end before it. */
+  isStanding(sentence: Sentence, quotedWords: string): boolean;
 }
 
 /** Finds the sentence of a quotation, if that is gone, and the new ones between the same two as before. */
@@ -37,7 +37,7 @@ function createReplacementFinder({ oldPassage, newPassage, isNew, isStanding }: 
     const quotedSentences = findSentences(oldPassage, skeletonText(quote));
     const lostSentences = quotedSentences.filter((one) => newPlaces[sentences.indexOf(one)] === undefined);
     const [sentence] = lostSentences.sort((one, other) => other.words.length - one.words.length);
-    if (!sentence || [sentence.words, skeletonText(quote)].every(isStanding)) return undefined;
+    if (!sentence || isStanding(sentence, skeletonText(quote))) return undefined;
     const at = sentences.indexOf(sentence);
     const placeBefore = newPlaces.slice(0, at).findLast((place) => place !== undefined) ?? -1;
     const placeAfter = newPlaces.slice(at).find((place) => place !== undefined);
