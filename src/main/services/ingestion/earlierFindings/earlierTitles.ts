@@ -47,10 +47,10 @@ export function underEarlierTitles(
   const goneThings = newThings.length > 0 ? listUntitled(earlierPassages, new Set(passage.items.map(identityKey))) : [];
   /** Whether one of these sentences still stands, or says in other words what one did that is gone. */
   const isAmong = (sentences: readonly string[], earlierSentences: readonly string[]): boolean =>
-    earlierSentences.some((before) =>
-      passage.words.includes(before)
-        ? sentences.includes(before)
-        : sentences.some((words) => Math.min(wordShare(words, before), wordShare(before, words)) >= 0.5),
+    earlierSentences.some((earlierWords) =>
+      passage.words.includes(earlierWords)
+        ? sentences.includes(earlierWords)
+        : sentences.some((words) => Math.min(wordShare(words, earlierWords), wordShare(earlierWords, words)) >= 0.5),
     );
   const oldSentences = earlierPassages.flatMap(({ sentences }) => sentences.map(({ words }) => words));
   const earlierItems = new Map<string, ExtractedItem>();
@@ -59,10 +59,10 @@ export function underEarlierTitles(
     if (quotesAbout.length > 0 && !quotesAbout.some(({ sentences }) => isAmong(sentences, oldSentences))) continue;
     const [closest] = goneThings
       .filter((one) => one.item.candidateType === item.candidateType)
-      .map((one) => {
-        const earlierSentences = one.quotes.flatMap(({ sentences }) => sentences);
+      .map((thing) => {
+        const earlierSentences = thing.quotes.flatMap(({ sentences }) => sentences);
         const sharedQuotes = quotes.filter(({ sentences }) => isAmong(sentences, earlierSentences));
-        return { earlierItem: one.item, sharedCount: sharedQuotes.length };
+        return { earlierItem: thing.item, sharedCount: sharedQuotes.length };
       })
       .sort((one, other) => other.sharedCount - one.sharedCount);
     if (closest && closest.sharedCount > 1) earlierItems.set(identityKey(item), closest.earlierItem);

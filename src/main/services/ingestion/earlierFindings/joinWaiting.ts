@@ -76,8 +76,8 @@ export function joinWaiting(
     .filter(({ status, promotedAt, runId }) => status === 'pending' && !promotedAt && endTimes.has(runId ?? ''));
   const { subjectOf } = finishAtOnce(loadDraftNames(documentId));
   const identities = new Set(candidates.filter((one) => one.documentId === documentId).map(subjectOf));
-  const candidatesBefore = candidates.filter((one) =>
-    identitiesOf(one, subjectOf).some((identity) => identities.has(identity)),
+  const candidatesBefore = candidates.filter((candidate) =>
+    identitiesOf(candidate, subjectOf).some((identity) => identities.has(identity)),
   );
   // A run that has only used stored answers names no model. What no model has found is never withdrawn, and would wait twice after the
   // next draft.

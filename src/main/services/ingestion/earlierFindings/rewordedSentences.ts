@@ -96,11 +96,11 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
     const { candidateType, payload } = item;
     const isSame = (one: ExtractedItem): boolean => identityKey(one) === identityKey(item);
     // Whom the old passage didn't tell of may be the same under another name, but not if only the new one has that name.
-    const maybeSame = (one: ExtractedItem): boolean =>
-      isSame(one) ||
-      (one.candidateType === candidateType &&
-        !oldKeys.has(identityKey(one)) &&
-        subjectNamesOf(one).every((name) => isStillTold(name, true, newPassage.words, oldPassage.words)));
+    const maybeSame = (newItem: ExtractedItem): boolean =>
+      isSame(newItem) ||
+      (newItem.candidateType === candidateType &&
+        !oldKeys.has(identityKey(newItem)) &&
+        subjectNamesOf(newItem).every((name) => isStillTold(name, true, newPassage.words, oldPassage.words)));
     const subjectNames = subjectNamesOf(item);
     const toldValues: Payload = {};
     const fields = (item.fields ?? []).flatMap((entry) => {

@@ -168,10 +168,10 @@ export function* loadDraftNames(documentId: string | null) {
    * What a finding is about. Whom she has renamed is the same under either name. Two whom she has merged are told of apart, or an undo
    * couldn't part them.
    */
-  const subjectOf = (one: ToldIn): string => {
-    const hers = underCurrentNames(asSheCallsIt(one), nameSinceRename);
+  const subjectOf = (finding: ToldIn): string => {
+    const hers = underCurrentNames(asSheCallsIt(finding), nameSinceRename);
     const link = linkOf(hers);
-    return link ? `${one.candidateType} ${link}` : identityKey(hers);
+    return link ? `${finding.candidateType} ${link}` : identityKey(hers);
   };
   /** A finding with the names as another draft has them. She may have merged whom the oldest one calls so. */
   const toldAs = (changes: ChangedNames, finding: ToldIn): Named =>

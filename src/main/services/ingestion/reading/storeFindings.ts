@@ -81,8 +81,8 @@ type Judged = ReturnType<typeof judgeFindings> extends Steps<infer Result> ? Res
  */
 function* readWaitingIds(documentId: string, subjectOf: IdentityOf): Steps<WaitingIdOf> {
   const waitingIds = new Map<string, string>();
-  for (const one of listCandidatesByDocument(documentId)) {
-    if (one.status === 'pending' && !one.promotedAt && !isCorrected(one)) waitingIds.set(subjectOf(one), one.id);
+  for (const card of listCandidatesByDocument(documentId)) {
+    if (card.status === 'pending' && !card.promotedAt && !isCorrected(card)) waitingIds.set(subjectOf(card), card.id);
     yield;
   }
   return (finding) => waitingIds.get(subjectOf(finding));
