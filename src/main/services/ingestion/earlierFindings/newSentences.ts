@@ -235,7 +235,7 @@ export function* mergeEarlierFindings(
   const itemsNow = new Map([...unchangedItems, ...changedItems]);
   // What nothing tells any longer may be told otherwise by a sentence that is old itself.
   const findInstead = createInsteadFinder(
-    [...new Set([...oldPassages.values()].flat())].flatMap(({ items }) => items),
+    newPassages.flatMap((passage) => findSources(passage, oldPassages)).flatMap(({ items }) => items),
     answers.flatMap(({ id, items }) => itemsNow.get(id) ?? items),
   );
   for (const { id, foundItems } of newPassages)

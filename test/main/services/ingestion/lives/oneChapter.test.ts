@@ -10,7 +10,17 @@ function scenes(title: string, told = ''): string {
   return [`${title}: ${first}`, ...watches, told, last].join(' ');
 }
 
+const AT_SEA = 'He had been out at sea from the spring until the first snow fell.';
+
 leadLives([
+  {
+    life: 'what a model overlooked in a chapter changes no card when that comes back alone, though only another one tells it',
+    evenings: [
+      evening(`Storm: Tom is a smith. / Mill: ${AT_SEA} / Ford`, { answer: 'later' }),
+      evening(`Mill: ${AT_SEA} It rained.`, { from: 2, takes: { [AT_SEA]: 'Tom is a sailor.' }, asBefore: true }),
+    ],
+    asked: 'Tom is a smith.',
+  },
   {
     life: 'a better model says of a chapter by itself how it leaves her, while what another one found there still waits',
     evenings: [
