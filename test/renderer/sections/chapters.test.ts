@@ -23,7 +23,7 @@ import { guardUnsavedTyping } from '../../../src/main/services/app/unsavedTyping
 import { makeChapterFromDocument } from '../../../src/main/services/ingestion/chapters/chapterSpine/fromDocument';
 import { backendWith } from '../bookBackend';
 import { heldBack, openPage } from '../kit';
-import { seriesNamed } from '../standIn';
+import { seriesNamed, task } from '../standIn';
 
 /** The page of the book's first chapter. */
 async function openChapter(chapters: Record<string, string>, more: Parameters<typeof backendWith>[1] = {}) {
@@ -119,7 +119,8 @@ test('header and rail follow the open chapter, whichever book was active and wha
 });
 
 test('Ctrl+Z takes back all that was typed in one go, and lines that became one in the title', async () => {
-  const { page, press } = await openChapter({ Harbour: 'The Ferry\nLeaves\n' });
+  const { page, press, push } = await openChapter({ Harbour: 'The Ferry\nLeaves\n' });
+  await push('task:update', task({ title: 'Read out meanwhile' }));
   await press('Edit');
   await page.keyboard.press('Control+a');
   await page.keyboard.press('Control+c');
@@ -133,7 +134,9 @@ test('Ctrl+Z takes back all that was typed in one go, and lines that became one 
   expect(await title.inputValue()).toBe('Harbour');
 
   const intent = page.getByLabel('What this chapter is for');
-  await intent.pressSequentially('The lamp fails.');
+  await intent.pressSequentially('The lamp');
+  await page.locator('#said', { hasText: 'Read out meanwhile' }).waitFor({ state: 'attached' });
+  await page.keyboard.type(' fails.');
   await page.keyboard.press('Control+z');
   expect(await intent.inputValue()).toBe('');
 });
