@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { CandidateInput, IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
@@ -15,12 +16,16 @@ import { planThenWrite } from '../../tasks/readInSlices';
 import { isCorrected } from '../findings/corrections';
 import { bearsOneOf, namesBefore } from '../names/earlierNames';
 import { createNewsJudge } from './news';
+import type { Ruling } from './renewals';
 import { loadSubjects } from './subjects';
+
+const isToRenew = (ruling: Ruling | null): boolean => !!ruling?.isRenewal && !ruling.promotedAt;
 
 /** Judges again what waits from texts with new names, or was held back until a name is settled. Answers what has another status now. */
 function* findSettled() {
   const settledCandidates: Pick<IngestionCandidate, 'id' | 'status' | 'rationale' | 'promotedAt'>[] = [];
-  const partedCandidates = new Map<string, CandidateInput[]>();
+  const partedIds: string[] = [];
+  const partsById = new Map<string, CandidateInput>();
   const renewed: string[] = [];
   const heldCards = groupBy(listHeldCandidates(), ({ documentId }) => documentId ?? '');
   for (const documentId of new Set([...listDocumentsWaiting(), ...heldCards.keys()])) {
@@ -38,21 +43,26 @@ function* findSettled() {
         const rationale = card.rationale.replace(UNTIL_NAMED, '').trim();
         const parts = yield* judge({ ...card, rationale, fields: card.fieldProvenance });
         const [{ item, ruling }] = parts;
-        if (status === 'pending' && !ruling && parts.length > 1 && !isCorrected(card)) {
-          // Only the news is a question. What was held back comes up whole, as the bible still has its old names.
-          const partsApart = parts.map((part) => ({ ...part.item, fieldProvenance: part.item.fields, ...part.ruling }));
-          partedCandidates.set(id, partsApart);
+        // Only the news is a question. What was held back comes up whole, as the bible still has its old names.
+        if (status === 'pending' && parts.length > 1 && !isCorrected(card)) {
+          partedIds.push(id);
+          for (const [at, part] of parts.entries()) {
+            // The question keeps the id, or what she is typing about it at this moment would be lost.
+            const partId = at === 0 ? id : randomUUID();
+            partsById.set(partId, { ...part.item, fieldProvenance: part.item.fields, ...part.ruling });
+            if (isToRenew(part.ruling)) renewed.push(partId);
+          }
           continue;
         }
         // The card stays whole. Where the bible says some of it otherwise by now, a promotion must write none of it.
         const promotedAt = ruling && parts.map((part) => part.ruling?.promotedAt).find(Boolean);
         const rulingNow = { status: ruling?.status ?? 'pending', promotedAt: promotedAt ?? null };
         if (rulingNow.status !== status) settledCandidates.push({ id, ...rulingNow, rationale: item.rationale });
-        if (ruling?.isRenewal && !promotedAt) renewed.push(id);
+        if (isToRenew(ruling) && !promotedAt) renewed.push(id);
       }
     }
   }
-  return { settledCandidates, partedCandidates, renewed };
+  return { settledCandidates, partedIds, partsById, renewed };
 }
 
 /**
@@ -61,13 +71,10 @@ function* findSettled() {
  * which of it is to be promoted once more.
  */
 export const settleWaiting = (): Promise<string[]> =>
-  planThenWrite(findSettled, ({ settledCandidates, partedCandidates, renewed }) => {
+  planThenWrite(findSettled, ({ settledCandidates, partedIds, partsById, renewed }) => {
     for (const { id, ...ruling } of settledCandidates) settleCandidate(id, ruling);
-    deleteCandidates([...partedCandidates.keys()]);
-    for (const [id, parts] of partedCandidates) {
-      // The question keeps the id, or what she is typing about it at this moment would be lost.
-      for (const [at, part] of parts.entries()) insertCandidate(part, at === 0 ? id : undefined);
-    }
+    deleteCandidates(partedIds);
+    for (const [id, part] of partsById) insertCandidate(part, id);
     return renewed;
   });
 

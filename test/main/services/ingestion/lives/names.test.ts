@@ -79,6 +79,17 @@ leadLives([
     bible: "Ros is a nurse. Ros has the ring. The will's carrier: Ros.",
   },
   {
+    life: 'the new spelling of a full name follows her rename, also where she has typed over something else on that card',
+    evenings: [
+      inEachChapter('Beth', "Beth's full name: Beth Lane. Beth is a cook."),
+      author('Beth is a baker.'),
+      later(inEachChapter('Ros', "Ros's full name: Ros Lane. Ros is a cook.")),
+      rename('Beth', 'Ros'),
+    ],
+    asked: '',
+    bible: "Ros's full name: Ros Lane. Ros is a baker.",
+  },
+  {
     life: 'nobody is called otherwise by the name that they bear since a rename or a merge',
     evenings: [
       "Storm: Beth's aliases: Ros and Birdie. / Mill: Tom's aliases: Thomas and Reed. Thomas is ill. / Ford",
