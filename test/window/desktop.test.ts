@@ -275,7 +275,8 @@ test('the author is asked before a reload or a close, and may stay', async () =>
   await dialogs.press('Leave');
   await expect.poll(() => documents).toEqual(['loaded']);
   forget();
-  expect(await page.evaluate(() => asker.ask('describe', 'again'))).toEqual(['"again"']);
+  // The test's own driver may hear of the new document a moment later.
+  await expect.poll(() => page.evaluate(() => asker.ask('describe', 'again'))).toEqual(['"again"']);
 });
 
 test('a reload brings back the page that the program came with, though an upgrade has replaced its files', async () => {
@@ -291,7 +292,7 @@ test('a reload brings back the page that the program came with, though an upgrad
     page.keyboard.press('Control+r'),
   ]);
   expect(loaded).toBe('loaded');
-  expect(await page.evaluate(() => document.getElementById('out')?.textContent)).toBe('out');
+  await expect.poll(() => page.evaluate(() => document.getElementById('out')?.textContent)).toBe('out');
 });
 
 test('a page that crashes is opened again', async () => {
