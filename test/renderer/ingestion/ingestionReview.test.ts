@@ -80,6 +80,14 @@ test('quick keys rule on one candidate after the other, and the focus goes on wi
   expect(titlesThatAre('approved')).toHaveLength(21);
 });
 
+test('a double click rules on one candidate, and not on the next one unseen', async () => {
+  const { page, row } = await openReview(3);
+  await row('Oar 1').click();
+  await page.getByRole('button', { name: 'Approve', exact: true }).dblclick();
+  await page.getByRole('heading', { name: 'Oar 2' }).waitFor();
+  await expect.poll(() => titlesThatAre('approved')).toEqual(['Oar 1']);
+});
+
 test('a card says before the yes what will stay in the bible, and whom she has refused', async () => {
   upsertSeriesBible({ logline: 'Salt.', genre: 'Comedy' });
   const settled = { subjectKind: 'series_bible', subjectRef: SINGLETON, field: 'logline' } as const;

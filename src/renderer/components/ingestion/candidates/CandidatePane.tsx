@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { inQuotes } from '../../../../shared/common/inQuotes';
 import { attributionLabel, type CandidateAttribution } from '../../../../shared/facts/candidateAttribution';
@@ -8,6 +8,7 @@ import { type CandidateClaim, claimsOf } from '../../../../shared/ingestion/cand
 import { WHY_IT_STAYS } from '../../../../shared/ingestion/promoteSummary';
 import { gradeChipClass, inWords, RULINGS, readingLines, titleOf } from '../../../../shared/ingestion/reviewWords';
 import type { CandidateRow, OpenCandidate, OtherValue } from '../../../../shared/types/ingestion/candidate';
+import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { useRequest } from '../../../hooks/useRequest';
 import { Button } from '../../shared/buttons/Button';
 import { Fold } from '../../shared/layout/Fold';
@@ -22,6 +23,9 @@ import type { CandidateReview } from './useCandidateReview';
 /** A main character is quoted hundreds of times for one field. */
 const QUOTES_UNFOLDED = 3;
 const RATIONALE_UNFOLDED = 140;
+
+/** Nobody has read the next card by then: a second press is half of a double click. */
+const TOO_SOON_MS = 300;
 
 const Key = ({ children }: { children: string }) => (
   <kbd className="rounded-sm border border-border px-1 font-sans text-xs text-muted">{children}</kbd>
@@ -65,6 +69,12 @@ export function CandidatePane({
     lastOpenId.current = row.id;
     if (rulings.current?.contains(document.activeElement)) sayPlace(title);
   }, [review.isRuling, row.id, title]);
+  const ruledAt = useRef(Number.NEGATIVE_INFINITY);
+  function rule(status: CandidateStatus, { detail: presses, timeStamp }: MouseEvent): void {
+    if (presses > 1 && timeStamp - ruledAt.current < TOO_SOON_MS) return;
+    ruledAt.current = timeStamp;
+    review.setStatus(status);
+  }
   return (
     <>
       <div ref={rulings} data-takes-rulings className="flex flex-wrap gap-1.5">
@@ -75,7 +85,7 @@ export function CandidatePane({
             tone={status === 'approved' ? 'accent' : 'plain'}
             hint={hint ?? `${label} (${key})`}
             aria-keyshortcuts={key}
-            onClick={() => review.setStatus(status)}
+            onClick={(press) => rule(status, press)}
           >
             {label}
           </Button>
