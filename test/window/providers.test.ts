@@ -27,9 +27,9 @@ test('a new author saves and checks a key, downloads a local model and chooses w
     localModels: {},
     async *download() {
       const lines = downloadLines(2_000_000_000);
-      await wait(300); // reports that follow each other more closely are dropped
-      yield lines[1] ?? {};
-      await secondHalf.until;
+      // Of reports that follow each other closely, some are dropped. A server goes on telling how far it is.
+      const isOver = () => Promise.race([secondHalf.until.then(() => true), wait(300, false)]);
+      while (!(await isOver())) yield lines[1] ?? {};
       yield* lines.slice(2);
     },
   });
