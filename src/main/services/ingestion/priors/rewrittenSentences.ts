@@ -1,57 +1,103 @@
-import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
 import { joinedWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { Rewriting } from '../../../../shared/types/ingestion/extraction';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
-import { END_OF_WHOLE_SENTENCE } from '../chapters/sharedSentences';
-import { findPassages } from '../earlierFindings/samePassages';
+import { compareNames, underNames } from '../chapters/changedNames';
+import { END_OF_WHOLE_SENTENCE, LEAST_CHARACTERS } from '../chapters/sharedSentences';
+import { joinPassages } from '../earlierFindings/story';
+import { hasBeenRead } from '../reading/readingPlan';
 
-const sentencesIn = (text = ''): string[] => text.split(END_OF_WHOLE_SENTENCE).flatMap((one) => one.trim() || []);
-
-/** The sentences of a text, each by its words alone, without typography. */
-function* wordsIn(documentId: string): Steps<ReadonlySet<string>> {
-  const words = new Set<string>();
-  for (const sentence of sentencesIn(getDocument(documentId)?.content)) {
-    words.add(joinedWords(sentence));
-    yield;
-  }
-  return words;
+interface Sentence {
+  text: string;
+  /** By these alone it is compared, without typography. */
+  words: string;
 }
 
-/** What stands in one text, and not in the other. A passage may begin in the midst of a sentence, which no text has so. */
-const listOnlyIn =
-  (sentences: ReadonlySet<string>, otherSentences: ReadonlySet<string>) =>
-  (passages: readonly { text: string }[]): string[] =>
-    passages
-      .flatMap(({ text }) => sentencesIn(text))
-      .filter((sentence) => sentences.has(joinedWords(sentence)) && !otherSentences.has(joinedWords(sentence)));
+function* readSentences(text = ''): Steps<Sentence[]> {
+  const sentences: Sentence[] = [];
+  for (const sentence of text.split(END_OF_WHOLE_SENTENCE)) {
+    const words = joinedWords(sentence);
+    if (words) sentences.push({ text: sentence.trim(), words });
+    yield;
+  }
+  return sentences;
+}
+
+const wordsOf = (sentences: readonly Sentence[]): string[] => sentences.map(({ words }) => words);
+
+/** What another text lacks between two sentences that both have. Short ones may stand anywhere, and tell no place. */
+interface Gap {
+  lacking: Sentence[];
+  from?: string;
+  to?: string;
+}
+
+function listGaps(sentences: readonly Sentence[], otherWords: ReadonlySet<string>): Gap[] {
+  let gap: Gap = { lacking: [] };
+  const gaps = [gap];
+  for (const sentence of sentences) {
+    const { words } = sentence;
+    if (!otherWords.has(words)) gap.lacking.push(sentence);
+    else if (words.length >= LEAST_CHARACTERS) {
+      gap.to = words;
+      gap = { lacking: [], from: words };
+      gaps.push(gap);
+    }
+  }
+  return gaps;
+}
+
+/**
+ * For each new sentence of a text, by its words, the old ones in whose place it stands: as far behind the sentence before that both texts
+ * have, or as far ahead of the next one. What is gone elsewhere may stand in another chapter that didn't come back with this one.
+ */
+function* findReplaced(documentId: string, drafts: readonly string[]): Steps<Map<string, string[]>> {
+  const sentencesNow = yield* readSentences(getDocument(documentId)?.content);
+  const wordsNow = new Set(wordsOf(sentencesNow));
+  const wordsBefore = new Set<string>();
+  const [goneBehind, goneAhead] = [new Map<string, Sentence[]>(), new Map<string, Sentence[]>()];
+  for (const draft of drafts) {
+    // Somebody's new name makes no sentence new.
+    const names = yield* compareNames(draft, documentId);
+    // Of what was never read, the bible knows nothing.
+    const textRead = joinPassages(listChunksByDocument(draft).filter(hasBeenRead));
+    const sentences = yield* readSentences(underNames(names, textRead));
+    for (const words of wordsOf(sentences)) wordsBefore.add(words);
+    for (const { lacking, from, to } of listGaps(sentences, wordsNow)) {
+      if (from) goneBehind.set(from, lacking);
+      if (to) goneAhead.set(to, lacking);
+    }
+  }
+  const replaced = new Map<string, string[]>();
+  for (const { lacking, from = '', to = '' } of listGaps(sentencesNow, wordsBefore)) {
+    for (const [at, { words }] of lacking.entries()) {
+      const oldSentences = [goneBehind.get(from)?.at(at), goneAhead.get(to)?.at(at - lacking.length)];
+      const oldTexts = oldSentences.flatMap((one) => one?.text ?? []);
+      replaced.set(words, oldTexts);
+    }
+  }
+  return replaced;
+}
 
 /**
  * For each passage of a draft, the sentences that its author has rewritten. A model is asked for what the bible lacks, and would keep to
  * itself that somebody is fifty now instead of forty.
  */
 export function* findRewritten(documentId: string, otherDrafts: readonly string[]): Steps<Map<string, Rewriting>> {
-  const isBefore = ({ id, replacedBy }: { id: string; replacedBy: string | null }): boolean =>
-    otherDrafts.includes(id) && [null, documentId].includes(replacedBy);
-  const passages = listChunksByDocument(documentId);
-  const sentencesNow = yield* wordsIn(documentId);
+  const draftsBefore = listDocumentHeads().filter(
+    ({ id, replacedBy }) => otherDrafts.includes(id) && [null, documentId].includes(replacedBy),
+  );
+  // The last one has the last word on what stood there.
+  const replaced = yield* findReplaced(documentId, draftsBefore.map(({ id }) => id).reverse());
   const rewritten = new Map<string, Rewriting>();
-  for (const { id: draft } of listDocumentHeads().filter(isBefore)) {
-    const sentencesThen = yield* wordsIn(draft);
-    const [listOld, listNew] = [listOnlyIn(sentencesThen, sentencesNow), listOnlyIn(sentencesNow, sentencesThen)];
-    const draftPassages = listChunksByDocument(draft);
-    // In which passage of this text those of the draft stand now.
-    const homes = yield* findPassages(documentId, draft);
-    const byHome = groupBy(draftPassages, ({ id }) => homes.get(id));
-    // A chapter may be cut elsewhere now, and two passages come of one.
-    const origins = passages.every(({ id }) => byHome.has(id)) ? null : yield* findPassages(draft, documentId);
-    for (const passage of passages) {
-      yield;
-      const sources = byHome.get(passage.id) ?? draftPassages.filter(({ id }) => id === origins?.get(passage.id));
-      const newSentences = sources.length > 0 ? listNew([passage]) : [];
-      if (newSentences.length > 0) rewritten.set(passage.id, { before: listOld(sources), now: newSentences });
-    }
+  for (const { id, text } of listChunksByDocument(documentId)) {
+    const sentences = yield* readSentences(text);
+    const newSentences = sentences.filter(({ words }) => replaced.has(words));
+    const isOfNewChapter = newSentences.length > sentences.length * 0.8;
+    if (newSentences.length === 0 || isOfNewChapter) continue;
+    const oldSentences = new Set(newSentences.flatMap(({ words }) => replaced.get(words) ?? []));
+    rewritten.set(id, { before: [...oldSentences], now: newSentences.map((one) => one.text) });
   }
   return rewritten;
 }

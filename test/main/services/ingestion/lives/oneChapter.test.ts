@@ -22,6 +22,15 @@ leadLives([
     asked: 'Tom is a smith.',
   },
   {
+    life: 'what she has rewritten in a chapter by itself is asked about once the whole comes back, if no model had answered',
+    evenings: [
+      `Storm: ${AT_SEA} Wren's build: tall. / Mill / Ford`,
+      evening(`Storm: ${AT_SEA} Wren's build: small.`, { from: 1, unheard: 'Wren' }),
+      evening(`Storm: ${AT_SEA} Wren's build: small. It rained. / Mill / Ford`, { onlyMissing: true }),
+    ],
+    asked: "Wren's build: small.",
+  },
+  {
     life: 'a better model says of a chapter by itself how it leaves her, while what another one found there still waits',
     evenings: [
       evening('Storm: Wren is a nurse. / Mill: Wren is ill. / Ford', { answer: 'later' }),
