@@ -71,7 +71,8 @@ export function* withToldBeside(
 
   const answersOfBook: ChunkExtraction[] = [];
   for (const answer of answersBeside()) {
-    const isGone = (entry?: FieldProvenanceEntry): boolean => placeOf(answer.id, entry) === 0;
+    // What is only concluded stays with its passage, though that may run on into a chapter that was replaced.
+    const isGone = (entry?: FieldProvenanceEntry): boolean => !!entry?.quote && placeOf(answer.id, entry) === 0;
     // Whoever has a new name in the chapter has it in all that the book tells of them.
     const names = yield* compareNames(getChunk(answer.id)?.documentId ?? '', documentId);
     const items = toldUnderNames(names, answer.items, 'quote')
@@ -81,6 +82,10 @@ export function* withToldBeside(
     if (items.length > 0) answersOfBook.push({ ...answer, items, brokeOff: true });
     yield;
   }
-  const placeOfAnswer = lookedUp(({ id }: ChunkExtraction) => placeOf(id));
+  // Of a passage that runs on into a chapter that was replaced, only its quotations still have a place.
+  const placeOfAnswer = lookedUp(
+    ({ id, items }: ChunkExtraction) =>
+      placeOf(id) || Math.max(0, ...items.flatMap(quotedIn).map((entry) => placeOf(id, entry))),
+  );
   return [...answers, ...answersOfBook].sort((one, other) => placeOfAnswer(one) - placeOfAnswer(other));
 }

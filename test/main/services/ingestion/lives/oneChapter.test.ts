@@ -84,6 +84,14 @@ leadLives([
     bible: "Wren's build: short. Wren is a keeper.",
   },
   {
+    life: 'what is only concluded at the end of a chapter stays on the card when the next one comes back',
+    evenings: [
+      evening("Storm: Wren is a nurse. / Mill: Wren's age: 30. Wren seems a spy. / Ford", { answer: 'later' }),
+      evening("Ford: Wren's build: tall.", { from: 3 }),
+    ],
+    bible: 'Wren is a spy.',
+  },
+  {
     life: 'whoever dies in a chapter that she has corrected is dead, whatever the chapter said before',
     evenings: ['Storm / Mill: Wren is alive. / Ford', evening('Mill: Wren is dead.', { from: 2 })],
     bible: 'Wren is dead.',
