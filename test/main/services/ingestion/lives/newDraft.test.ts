@@ -211,6 +211,28 @@ leadLives([
     asked: "Wren's distinctive features: a scar.",
   },
   {
+    life: 'what is left of a sentence about somebody who is cut is news of whom it is about now',
+    evenings: [
+      ['Joan', 'Joan is small'],
+      ['Ada', 'She is large'],
+    ].map(([carer = '', beginning]) => {
+      const told = `${beginning} and quick, and «she had been a teacher for thirty years» when the house was opened.`;
+      return evening(`Storm: Ada is calm. ${told} / Mill / Ford`, { takes: { [told]: `${carer} is a teacher.` } });
+    }),
+    asked: 'Ada is a teacher.',
+  },
+  {
+    life: 'but of whoever stands beside them there, it tells what it told',
+    evenings: [
+      ['Joan', 'Joan comes by. Tom is a pilot.'],
+      ['the girl', "Tom's age: old."],
+    ].map(([who, meaning = '']) => {
+      const told = `That day ${who} took the tea to Tom, who «had been a pilot on the river for thirty years» before the war.`;
+      return evening(`Storm / Mill: ${told} / Ford`, { takes: { [told]: meaning } });
+    }),
+    asked: '',
+  },
+  {
     life: 'a few words are news, though one sentence ends among them, and the next goes on behind them',
     evenings: ['dead', 'away'].map((status) => {
       const told = `A private had been flogged, and all the town cried «for Wren! She was ${status}» in spring, and it was cold.`;
