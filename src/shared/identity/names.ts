@@ -22,6 +22,9 @@ export const wordsOf = (text: string): string[] =>
 export const spellingForm = (name: string): string =>
   name.normalize().trim().toLowerCase().replaceAll('ё', 'е').replaceAll('’', "'").replace(/\s+/g, ' ');
 
+/** A place or a prop has the same name without its article, which a model writes now and then. But “Baker” may not be “the baker”. */
+export const thingForm = (name: string): string => spellingForm(name).replace(/^the /, '');
+
 /** "Compass (brass)" is "Compass". */
 export const stripParenthetical = (name: string): string => name.replace(/\([^()]*\)\s*$/, '').trim();
 

@@ -1,4 +1,4 @@
-import { spellingForm } from '../../../../shared/identity/names';
+import { spellingForm, thingForm } from '../../../../shared/identity/names';
 import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import { getRawDatabase, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
@@ -12,7 +12,7 @@ interface Place {
   name: string;
 }
 
-function spellingsIn(table: string, column = 'name') {
+function spellingsIn(table: string, column = 'name', formOf = spellingForm) {
   // An arc is renamed in its place. Every other name comes in at the end of its table.
   const growsAtEnd = table !== 'story_arcs';
   const ofSeries = perConnection((raw: RawDatabase): SpellingsOf => {
@@ -29,12 +29,12 @@ function spellingsIn(table: string, column = 'name') {
         if (lastRow) rows = readFrom.all(0) as Place[];
       }
       for (const row of rows) {
-        const form = spellingForm(row.name);
+        const form = formOf(row.name);
         const names = namesByForm.get(form) ?? [];
         if (!names.includes(row.name)) namesByForm.set(form, [...names, row.name]);
         lastRow = row;
       }
-      return namesByForm.get(spellingForm(name)) ?? [];
+      return namesByForm.get(formOf(name)) ?? [];
     };
   });
   return (name: string) => ofSeries(getRawDatabase())(name);
@@ -42,8 +42,8 @@ function spellingsIn(table: string, column = 'name') {
 
 const IN_BIBLE: { [Kind in BibleSubjectKind]?: SpellingsOf } = {
   character: spellingsIn('character_profiles'),
-  location: spellingsIn('location_profiles'),
-  prop: spellingsIn('prop_profiles'),
+  location: spellingsIn('location_profiles', 'name', thingForm),
+  prop: spellingsIn('prop_profiles', 'name', thingForm),
   secret: spellingsIn('secret_profiles'),
   scene: spellingsIn('scene_profiles'),
   story_arc: spellingsIn('story_arcs'),

@@ -65,6 +65,17 @@ leadLives([
     evenings: [atInn('Stamp Proctor'), atInn('Barnaby Stroud')],
     asked: "Barnaby Stroud's build: tall.",
   },
+  {
+    life: 'a place that a model calls now “The barn”, now “Barn”, is one',
+    evenings: [
+      later("Storm: The barn's mood: quiet. / Mill / Ford"),
+      later("… / Inn: Barn's sound: wind. / Quay"),
+      promote,
+      "… / End: The barn's lighting: dim.",
+    ],
+    asked: "The barn's lighting: dim.",
+    bible: "Barn's mood: quiet. Barn's sound: wind. Barn's lighting: dim.",
+  },
   // In the bible
   {
     life: 'whom she has renamed is told of by the old name, also with what the story takes up again',

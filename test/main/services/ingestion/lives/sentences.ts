@@ -19,6 +19,7 @@ const THINGS: Record<string, CandidateType> = {
   'The ring': 'prop',
   'The mill': 'location',
   'The barn': 'location',
+  Barn: 'location',
   'The fire': 'story_arc',
   'The blaze': 'story_arc',
   'The gun': 'setup_payoff',
