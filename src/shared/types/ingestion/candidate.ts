@@ -69,7 +69,7 @@ export interface CandidateFilter {
   type: CandidateType | 'all';
   quality: Grade | 'all';
   relevance: Grade | 'all';
-  /** The id of a run, `NO_READING` or "all". */
+  /** The id of a run, for what that has brought; `NO_READING` or "all". */
   reading: string;
   /** A part of the title, in any case. */
   search: string;

@@ -14,7 +14,7 @@ import {
 import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
 import { GRADES } from '../../../../shared/types/ingestion/ingestion';
 import { getDatabase, schema } from '../../database';
-import { countApprovedUnpromoted } from './candidates';
+import { countApprovedUnpromoted, isBroughtBy } from './candidates';
 
 /** The review list. It is read again after every ruling, and a long series has 100,000 candidates. */
 
@@ -36,7 +36,9 @@ function whereOf({ status, type, quality, relevance, reading }: CandidateFilter)
     is(candidates.relevanceGrade, relevance),
     reading === NO_READING
       ? sql`coalesce(${candidates.runId}, '') NOT IN (SELECT ${runs.id} FROM ${runs})`
-      : is(candidates.runId, reading),
+      : reading === 'all'
+        ? undefined
+        : isBroughtBy(reading),
   );
 }
 
