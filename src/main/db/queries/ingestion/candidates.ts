@@ -22,6 +22,7 @@ import { preparedInsert } from '../common/preparedWrites';
 import { listDraftsFollowed } from '../facts/documents';
 import { listTitleSpellings } from '../facts/spellings';
 import { getRun } from './ingestionRuns';
+import { timeOfRuling } from './rulingTime';
 
 /** What waits between a reading and the bible. Nothing here is searched, and nothing here changes a record or a fact. */
 
@@ -65,7 +66,7 @@ const listWhere = (where?: SQL): IngestionCandidate[] =>
 const updateWhere = (where: SQL, changes: Partial<typeof candidates.$inferInsert>): number =>
   getDatabase()
     .update(candidates)
-    .set({ updatedAt: new Date().toISOString(), ...changes })
+    .set({ updatedAt: timeOfRuling(), ...changes })
     .where(where)
     .run().changes;
 
@@ -198,7 +199,7 @@ export function listPromotedSince(ledgerStamp: string): IngestionCandidate[] {
 }
 
 export function markCandidatePromoted(id: string): void {
-  const moment = new Date().toISOString();
+  const moment = timeOfRuling();
   updateWhere(hasId(id), { promotedAt: moment, updatedAt: moment });
 }
 

@@ -24,7 +24,7 @@ const toRun = ({ createdAt, ...run }: typeof ingestionRuns.$inferSelect): Ingest
 });
 
 const newestFirst = (condition?: SQL): IngestionRun[] =>
-  getDatabase().select().from(ingestionRuns).where(condition).orderBy(desc(ingestionRuns.startedAt)).all().map(toRun);
+  getDatabase().select().from(ingestionRuns).where(condition).orderBy(desc(sql`rowid`)).all().map(toRun);
 
 /** Every run, the one that started last first. */
 export const listRuns = (): IngestionRun[] => newestFirst();

@@ -1,5 +1,6 @@
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
+import { timeOfRuling } from '../../../db/queries/ingestion/rulingTime';
 import { isCorrected } from '../findings/corrections';
 import { valuesIn } from '../findings/itemMerge';
 import { fieldsOf } from '../findings/recordFields';
@@ -73,5 +74,5 @@ export function renew(
   const isDone = (isGone && isDeletedSince(approvals)) || (hasSameProofs && replaces.length === 0);
   const updatedAt = approvals.find(story.isOfStory)?.updatedAt;
   const isRenewal = approvals.every((one) => one.promotedAt);
-  return { status: 'approved', promotedAt: isDone ? new Date().toISOString() : null, updatedAt, replaces, isRenewal };
+  return { status: 'approved', promotedAt: isDone ? timeOfRuling() : null, updatedAt, replaces, isRenewal };
 }
