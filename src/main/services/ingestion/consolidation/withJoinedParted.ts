@@ -1,4 +1,3 @@
-import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { changingFields } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { inTransaction } from '../../../db/database';
@@ -44,11 +43,16 @@ function mergeAgain(
     );
   const { title, payload } = asFound(card);
   const fields = Object.keys(payload).filter(isAsBefore);
-  // Of what never changes in a story, the first value would stay, though one of them is quoted for another now.
-  const news = membersNow.map((member, at) => {
+  const changing = changingFields(card.candidateType);
+  const isToldBy = (members: readonly Member[], field: string): boolean =>
+    members.some((member) => isSameValue(member.payload[field], payload[field]));
+  // Without this, what had given way to the value on the card would take its place, though one of them is quoted for another now. Of what
+  // changes as a story goes on, the last word counts all the same, unless the card had that of one who tells something else by now.
+  const news = membersNow.map((member) => {
+    const memberBefore = membersBefore.find(({ id }) => id === member.id);
     const isNews = (field: string): boolean =>
-      !changingFields(card.candidateType).includes(field) &&
-      isEmptyValue(membersBefore[at]?.payload[field]) &&
+      !isSameValue(memberBefore?.payload[field], member.payload[field]) &&
+      (!changing.includes(field) || (isToldBy(membersBefore, field) && !isToldBy(membersNow, field))) &&
       member.fieldProvenance.some((entry) => entry.field === field && entry.quote);
     return presentFields(member.payload, fieldsOf(member).filter(isNews));
   });

@@ -377,6 +377,25 @@ leadLives([
     asked: "Wren's age: 40.",
   },
   {
+    life: 'what gave way on their card is not put on it where the next draft tells something new of each',
+    evenings: [
+      ...JOINED_OTHERWISE,
+      "Storm: Wren is a cook. Wren's build: tall. / Mill: Wren Lane is a spy. Wren Lane's build: broad. / Ford",
+    ],
+    bible: "Wren is a cook. Wren's build: broad.",
+  },
+  {
+    life: 'but the last word stays on a trade that both had, and on a role that the model had put in its own words',
+    evenings: [
+      later(
+        "Storm: Wren is a smith. Wren's role: foil. / Mill: Wren Lane is a smith. Wren Lane's role: narrator. / Ford",
+      ),
+      consolidate('Wren', { role: 'foil and narrator' }),
+      "Storm: Wren is a cook. Wren's role: rival. / Mill: Wren Lane is a smith. Wren Lane's role: narrator. / Ford",
+    ],
+    bible: "Wren is a smith. Wren's role: narrator.",
+  },
+  {
     life: 'what she has approved on their card is in the bible once she promotes it, whatever drafts have come in between',
     evenings: [...JOINED_OTHERWISE, rule('Wren', 'approved'), later('… / Quay'), later('… / Inn'), promote],
     asked: '',
