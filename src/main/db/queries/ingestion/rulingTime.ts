@@ -25,7 +25,6 @@ const newestTimes = perConnection((raw: RawDatabase) => ({
 export function timeOfRuling(): string {
   const newest = newestTimes(getRawDatabase());
   const lastTime = Math.max(newest.ruling, ...newest.others.all().map((one) => timeOf(one)));
-  const now = Date.now();
-  newest.ruling = now < lastTime ? lastTime + 1 : now;
+  newest.ruling = Math.max(Date.now(), lastTime + 1);
   return new Date(newest.ruling).toISOString();
 }

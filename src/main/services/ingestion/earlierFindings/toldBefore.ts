@@ -32,8 +32,8 @@ export function* loadToldBefore(
   const keysBefore = new Set<string>();
   for (const chunk of chunks) {
     const names = yield* compareNames(chunk.documentId, documentId);
-    for (const told of (readBanked(chunk)?.items ?? []).flatMap(allNamesIn))
-      for (const name of [told, underNames(names, told)]) keysBefore.add(keyOf(name));
+    for (const name of (readBanked(chunk)?.items ?? []).flatMap(allNamesIn))
+      for (const spelling of [name, underNames(names, name)]) keysBefore.add(keyOf(spelling));
     yield;
   }
   return (item) => keysBefore.has(keyOf(item.title)) || isInBible(item);

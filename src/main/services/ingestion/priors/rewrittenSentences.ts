@@ -69,15 +69,15 @@ function* findReplaced(documentId: string, drafts: readonly string[]): Steps<Map
       if (to) goneAhead.set(to, lacking);
     }
   }
-  const replaced = new Map<string, string[]>();
+  const oldTextsByWords = new Map<string, string[]>();
   for (const { lacking, from = '', to = '' } of listGaps(sentencesNow, wordsBefore)) {
     for (const [at, { words }] of lacking.entries()) {
       const oldSentences = [goneBehind.get(from)?.at(at), goneAhead.get(to)?.at(at - lacking.length)];
       const oldTexts = oldSentences.flatMap((one) => one?.text ?? []);
-      replaced.set(words, oldTexts);
+      oldTextsByWords.set(words, oldTexts);
     }
   }
-  return replaced;
+  return oldTextsByWords;
 }
 
 /**
@@ -89,14 +89,14 @@ export function* findRewritten(documentId: string, otherDrafts: readonly string[
     ({ id, replacedBy }) => otherDrafts.includes(id) && [null, documentId].includes(replacedBy),
   );
   // The last one has the last word on what stood there.
-  const replaced = yield* findReplaced(documentId, draftsBefore.map(({ id }) => id).reverse());
+  const oldTextsByWords = yield* findReplaced(documentId, draftsBefore.map(({ id }) => id).reverse());
   const rewritten = new Map<string, Rewriting>();
   for (const { id, text } of listChunksByDocument(documentId)) {
     const sentences = yield* readSentences(text);
-    const newSentences = sentences.filter(({ words }) => replaced.has(words));
+    const newSentences = sentences.filter(({ words }) => oldTextsByWords.has(words));
     const isOfNewChapter = newSentences.length > sentences.length * 0.8;
     if (newSentences.length === 0 || isOfNewChapter) continue;
-    const oldSentences = new Set(newSentences.flatMap(({ words }) => replaced.get(words) ?? []));
+    const oldSentences = new Set(newSentences.flatMap(({ words }) => oldTextsByWords.get(words) ?? []));
     rewritten.set(id, { before: [...oldSentences], now: newSentences.map((one) => one.text) });
   }
   return rewritten;
