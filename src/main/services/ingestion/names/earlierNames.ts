@@ -73,7 +73,7 @@ function withWord(names: readonly string[], word: string): string[] {
  * Of the names that a draft has changed, those that ask nothing of the author: she has changed them in the bible too, or they were
  * nobody's.
  */
-function changedInBible(names: ChangedNames): ChangedNames {
+export function changedInBible(names: ChangedNames): ChangedNames {
   if (names.size === 0) return names;
   const renamed = MERGE_SUBJECT_KINDS.flatMap((kind) =>
     listMergeCanonicals(kind).map(({ losingRef }) => ({ losingRef, latest: latestName(kind, losingRef) })),

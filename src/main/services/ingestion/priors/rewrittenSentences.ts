@@ -6,6 +6,7 @@ import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChu
 import { compareNames, underNames } from '../chapters/changedNames';
 import { END_OF_WHOLE_SENTENCE, LEAST_CHARACTERS } from '../chapters/sharedSentences';
 import { joinPassages } from '../earlierFindings/story';
+import { changedInBible } from '../names/earlierNames';
 import { hasBeenRead } from '../reading/readingPlan';
 
 interface Sentence {
@@ -58,8 +59,8 @@ function* findReplaced(documentId: string, drafts: readonly string[]): Steps<Map
   const wordsBefore = new Set<string>();
   const [goneBehind, goneAhead] = [new Map<string, Sentence[]>(), new Map<string, Sentence[]>()];
   for (const draft of drafts) {
-    // Somebody's new name makes no sentence new.
-    const names = yield* compareNames(draft, documentId);
+    // Whom she has renamed in the bible makes no sentence new. But “Harley Street” for “Grosvenor Street” may be news.
+    const names = new Map([...changedInBible(yield* compareNames(documentId, draft))].map(([now, was]) => [was, now]));
     // Of what was never read, the bible knows nothing.
     const textRead = joinPassages(listChunksByDocument(draft).filter(hasBeenRead));
     const sentences = yield* readSentences(underNames(names, textRead));
