@@ -1,6 +1,8 @@
 import type { Steps } from '../../../../shared/common/steps';
 import { isOneOf } from '../../../../shared/common/unknownValues';
 import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
+import { hasWord } from '../../../../shared/identity/namingWords';
+import { LEAST_STEM } from '../../../../shared/identity/phonetics';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
@@ -63,10 +65,13 @@ function noteChanges(oldestNames: Map<string, string>, changes: ChangedNames): v
   }
 }
 
-/** Those of some names that have a word of a text in them. */
+/** Those of some names that have a word of a text in them, be it in another case: “Воронова” is Воронов. */
 function withWord(names: readonly string[], word: string): string[] {
   const form = word.toLowerCase();
-  return names.filter((name) => name.toLowerCase().includes(form) && skeletonWords(name).includes(form));
+  const stem = form.slice(0, LEAST_STEM);
+  return names.filter(
+    (name) => name.toLowerCase().includes(stem) && skeletonWords(name).some((part) => hasWord(` ${form} `, part)),
+  );
 }
 
 /**

@@ -6,7 +6,19 @@ import type { GraphClient } from '../../../../../src/main/services/graph/GraphCl
 import { absorbSubject } from '../../../../../src/main/services/identity/absorb';
 import { addCharacterSkill } from '../../../../../src/main/services/records/characters/characterSkills';
 import { deleteCharacter, updateCharacter } from '../../../../../src/main/services/records/characters/characters';
-import { author, cast, consolidate, correct, enter, ghostwriter, merge, outOfCanon, rename, rule } from './acts';
+import {
+  author,
+  cast,
+  consolidate,
+  correct,
+  enter,
+  ghostwriter,
+  merge,
+  outOfCanon,
+  promoteApproved,
+  rename,
+  rule,
+} from './acts';
 import { evening, leadLives, promote } from './kit';
 
 /** She calls somebody otherwise, and her manuscript goes on as before. */
@@ -59,7 +71,27 @@ const atInn = (name: string) =>
     { takes: { [TALL]: `${name}'s build: tall.` }, answer: 'later' },
   );
 
+/** A house and a secret are called after a doctor. */
+const calledAfter = (doctor: string) => {
+  const [cures, lives, marries] = [
+    `Всю эту долгую зиму ${doctor} лечил больных и ничего не брал.`,
+    `В каменном доме ${doctor}а никто и никогда еще не бывал.`,
+    `О тайном браке ${doctor}а никто в этом городе еще не слыхал.`,
+  ];
+  const takes = {
+    [cures]: `${doctor} is a doctor.`,
+    [lives]: `Дом ${doctor}а's mood: gloomy.`,
+    [marries]: `Брак ${doctor}а's content: a wedding.`,
+  };
+  return evening(`Storm: ${cures} ${lives} ${marries} / Mill / Ford`, { takes });
+};
+
 leadLives([
+  {
+    life: 'what is called after somebody in another case is the same after a rename',
+    evenings: [calledAfter('Зосимов'), rename('Зосимов', 'Воронов'), calledAfter('Воронов'), promoteApproved],
+    asked: '',
+  },
   {
     life: 'whoever has two new names in the next draft is called by both, and not by one of each',
     evenings: [atInn('Stamp Proctor'), atInn('Barnaby Stroud')],
