@@ -282,6 +282,31 @@ leadLives([
     asked: '',
   },
   {
+    life: 'what is left of a reworded sentence no longer tells what another part of it says otherwise',
+    evenings: [
+      ['ten, an orphan, and «slept in the winding house for the warmth of the gears»', 'an orphan'],
+      [
+        'thirteen, «a runaway from the rope walk», and slept in the winding house for the warmth of the gears',
+        'a runaway',
+      ],
+    ].map(([words, psychology]) => {
+      const told = `Tom was ${words}.`;
+      return evening(`Storm / Mill: ${told} / Ford`, { takes: { [told]: `Tom's psychology: ${psychology}.` } });
+    }),
+    asked: "Tom's psychology: a runaway.",
+  },
+  {
+    life: 'but what she has not answered yet goes on waiting where another word of its sentence is corrected',
+    evenings: ['windy', 'rainy'].map((weather) => {
+      const told = `All that ${weather} night Ada sat at the window, for «Wren had been shot by the sentry at the gate of the mill».`;
+      return evening(`Storm: Wren is missing. / Mill: ${told} / Ford`, {
+        takes: { [told]: 'Wren is dead.' },
+        answer: 'later',
+      });
+    }),
+    asked: 'Wren is dead.',
+  },
+  {
     life: 'a few words are news, though one sentence ends among them, and the next goes on behind them',
     evenings: ['dead', 'away'].map((status) => {
       const told = `A private had been flogged, and all the town cried «for Wren! She was ${status}» in spring, and it was cold.`;

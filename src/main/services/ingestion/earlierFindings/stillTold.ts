@@ -1,0 +1,80 @@
+import type { Steps } from '../../../../shared/common/steps';
+import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import { identityKey } from '../findings/itemMerge';
+import { type AnsweredPassage, isNewTo, type OldPassages } from './oldPassages';
+import { withoutQuoted } from './partFinding';
+import { partThatCounts, type QuoteTest } from './partThatCounts';
+import { findSentences, isShort, type Sentence } from './passageSentences';
+import { listItemsOfRewordedSentences, type NewlyRead } from './rewordedSentences';
+
+/** What the old sentences of a changed passage go on telling. */
+
+export type ItemsById = ReadonlyMap<string, ExtractedItem[]>;
+export type NewPassage = AnsweredPassage & NewlyRead;
+
+/** Where in its passage a finding is quoted first. Of two values, the first may stand. */
+const placeIn = (words: string, { fields = [] }: ExtractedItem): number =>
+  Math.min(...fields.map(({ quote = '' }) => words.indexOf(skeletonText(quote))).filter((at) => at >= 0));
+
+/** What was found in an old passage, as far as it stands in this new one. `newPassageOf` tells in which new passage a sentence stands. */
+function itemsStillTold(
+  oldPassage: AnsweredPassage,
+  newPassage: AnsweredPassage,
+  newPassageOf: (sentence: Sentence) => AnsweredPassage | undefined,
+): ExtractedItem[] {
+  // Where passages are cut otherwise now, somebody may be named in the next one.
+  const keptSentences = [newPassage, ...oldPassage.sentences.filter(newPassageOf)];
+  const standsThere: QuoteTest = (quotedWords, sentences, subjects = []) =>
+    subjects.every((isNamed) => keptSentences.some(isNamed) || !isNamed(oldPassage)) &&
+    sentences.every(newPassageOf) &&
+    // A few words may stand anywhere, so they go where their sentence is.
+    (isShort(quotedWords) ? sentences.map(newPassageOf).at(-1) === newPassage : newPassage.words.includes(quotedWords));
+  const sentencesOf = ({ quote }: FieldProvenanceEntry): Sentence[] =>
+    quote ? findSentences(newPassage, skeletonText(quote)) : [];
+  return oldPassage.items.flatMap((item) => {
+    const newEntries = newPassage.items
+      .filter((one) => identityKey(one) === identityKey(item))
+      .flatMap(({ fields = [] }) => fields);
+    // Another part of a reworded sentence may say otherwise by now.
+    const isToldOtherwise = (entry: FieldProvenanceEntry): boolean =>
+      !Array.isArray(item.payload[entry.field]) &&
+      newEntries.some(
+        (one) =>
+          one.field === entry.field && sentencesOf(one).some((sentence) => sentencesOf(entry).includes(sentence)),
+      );
+    return partThatCounts(item, oldPassage, standsThere).map((part) => withoutQuoted(part, isToldOtherwise));
+  });
+}
+
+/** What the new passages tell, together with what their old sentences go on telling. */
+export function* addItemsOfOldSentences(
+  newPassages: readonly NewPassage[],
+  oldPassages: OldPassages,
+): Steps<ItemsById> {
+  const itemsById = new Map(newPassages.map(({ id, items }) => [id, items]));
+  // Where two overlap, a sentence is told in the first.
+  const newPassagesByKey = new Map(
+    newPassages.toReversed().flatMap((passage) => passage.keys.map((key) => [key, passage])),
+  );
+  const isNew = isNewTo(oldPassages);
+  const sentencesNow = new Set(newPassages.flatMap(({ sentences }) => sentences.map(({ words }) => words)));
+  const isStanding = (sentence: Sentence, quotedWords: string): boolean =>
+    sentencesNow.has(sentence.words) && newPassages.some(({ words }) => words.includes(quotedWords));
+  for (const oldPassage of new Set([...oldPassages.values()].flat())) {
+    const speaksFor = (key: string): boolean => !!oldPassages.get(key)?.includes(oldPassage);
+    const newPassageOf = ({ keys }: Sentence) =>
+      newPassagesByKey.get(keys.find((key) => speaksFor(key) && newPassagesByKey.has(key)) ?? '');
+    for (const newPassage of new Set(oldPassage.sentences.flatMap((sentence) => newPassageOf(sentence) ?? []))) {
+      const { id, words } = newPassage;
+      const oldItems = itemsStillTold(oldPassage, newPassage, newPassageOf);
+      const rewordedItems = listItemsOfRewordedSentences({ oldPassage, newPassage, isNew, isStanding });
+      const items = [...oldItems, ...rewordedItems, ...(itemsById.get(id) ?? [])];
+      // Those without a quotation stay where they are.
+      items.sort((one, other) => placeIn(words, one) - placeIn(words, other) || 0);
+      itemsById.set(id, items);
+      yield;
+    }
+  }
+  return itemsById;
+}
