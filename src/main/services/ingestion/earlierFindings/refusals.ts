@@ -34,9 +34,17 @@ function tellAsRuled(
   // A new sentence may tell something else, though she has ruled on some of its words.
   const mayBeNews = (ruling: IngestionCandidate): boolean =>
     !!item.newIn && item.newIn !== ruling.documentId && !hasValue(ruling);
+  /** Whether she has ruled on this very conclusion of an earlier answer. It quotes nothing, and its passage may begin otherwise now. */
+  const isOnConclusion = (ruling: IngestionCandidate): boolean =>
+    words.every(
+      ({ quote, reasoning }) =>
+        !quote && reasoning && wordsBehind(field, ruling).some((entry) => entry.reasoning === reasoning),
+    );
   /** Whether a ruling is on the words that speak for this value. */
   const isOnWords = (ruling: IngestionCandidate, wordsOf: typeof wordsBeside = wordsBehind): boolean =>
-    words.length === 0 ? hasValue(ruling) : hasSeen(wordsOf(field, ruling), words, mayBeNews(ruling));
+    words.length === 0
+      ? hasValue(ruling)
+      : hasSeen(wordsOf(field, ruling), words, mayBeNews(ruling)) || (hasValue(ruling) && isOnConclusion(ruling));
   const correctedRulings = rulings.filter((one) => correctedOn(one).includes(field));
   /** Whether she has taken this value out of a card, or typed another in its place. */
   const hasReplaced = (one: IngestionCandidate): boolean => hasValue(foundOn(one)) && !hasValue(one);

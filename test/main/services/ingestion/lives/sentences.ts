@@ -156,7 +156,7 @@ function extractOne(sentence: string, meaning: string): ExtractedItem[] {
   const fields = / may be /.test(sentence) ? [] : ownFields;
   const [, quotedPart = sentence] = /«(.+)»/.exec(sentence) ?? [];
   const quote = / must be /.test(sentence) ? `At midnight, alas, ${sentence}` : quotedPart;
-  const known = fields.map((field) => (isConcluded(sentence) ? inferred(field) : revealed(field, quote)));
+  const known = fields.map((field) => (isConcluded(sentence) ? inferred(field, sentence) : revealed(field, quote)));
   return [item(told.candidateType, told.title, told.payload, known)];
 }
 
