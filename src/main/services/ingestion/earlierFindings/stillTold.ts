@@ -40,8 +40,9 @@ function itemsStillTold(
     const isToldOtherwise = (entry: FieldProvenanceEntry): boolean =>
       !Array.isArray(item.payload[entry.field]) &&
       newEntries.some(
-        (one) =>
-          one.field === entry.field && sentencesOf(one).some((sentence) => sentencesOf(entry).includes(sentence)),
+        (newEntry) =>
+          newEntry.field === entry.field &&
+          sentencesOf(newEntry).some((sentence) => sentencesOf(entry).includes(sentence)),
       );
     return partThatCounts(item, oldPassage, standsThere).map((part) => withoutQuoted(part, isToldOtherwise));
   });
