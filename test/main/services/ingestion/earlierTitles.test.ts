@@ -32,6 +32,13 @@ test.each([
     [],
     END_OF_LINE,
   ],
+  [
+    'nor another one that begins alike',
+    'The train stopped at eight in the forest of pines. Then everybody slept until the morning came.',
+    ['The train stopped', 'in the forest of pines'],
+    [],
+    END_OF_LINE,
+  ],
   ['nor one beside it', BEFORE, ['in the forest of Kholby', 'so was Passepartout'], [HALT], END_OF_LINE],
 ])('a scene keeps its title %s', (_, text, quotes, otherItems, title) => {
   const passage = { ...readPassage(text), items: [scene(END_OF_LINE, ...quotes), ...otherItems] };

@@ -61,8 +61,10 @@ export function underEarlierTitles(
       .filter((one) => one.item.candidateType === item.candidateType)
       .map((thing) => {
         const earlierSentences = thing.quotes.flatMap(({ sentences }) => sentences);
-        const sharedQuotes = quotes.filter(({ sentences }) => isAmong(sentences, earlierSentences));
-        return { earlierItem: thing.item, sharedCount: sharedQuotes.length };
+        // In one sentence, two scenes may begin alike.
+        const ownSentences = new Set(quotes.flatMap(({ sentences }) => sentences));
+        const sharedSentences = [...ownSentences].filter((sentence) => isAmong([sentence], earlierSentences));
+        return { earlierItem: thing.item, sharedCount: sharedSentences.length };
       })
       .sort((one, other) => other.sharedCount - one.sharedCount);
     if (closest && closest.sharedCount > 1) earlierItems.set(identityKey(item), closest.earlierItem);
