@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
@@ -32,18 +33,16 @@ function itemsStillTold(
     (isShort(quotedWords) ? sentences.map(newPassageOf).at(-1) === newPassage : newPassage.words.includes(quotedWords));
   const sentencesOf = ({ quote }: FieldProvenanceEntry): Sentence[] =>
     quote ? findSentences(newPassage, skeletonText(quote)) : [];
+  const newItemsByKey = groupBy(newPassage.items, identityKey);
   return oldPassage.items.flatMap((item) => {
-    const newEntries = newPassage.items
-      .filter((one) => identityKey(one) === identityKey(item))
-      .flatMap(({ fields = [] }) => fields);
+    const newEntries = (newItemsByKey.get(identityKey(item)) ?? []).flatMap(({ fields = [] }) => fields);
     // Another part of a reworded sentence may say otherwise by now.
-    const isToldOtherwise = (entry: FieldProvenanceEntry): boolean =>
-      !Array.isArray(item.payload[entry.field]) &&
-      newEntries.some(
-        (newEntry) =>
-          newEntry.field === entry.field &&
-          sentencesOf(newEntry).some((sentence) => sentencesOf(entry).includes(sentence)),
-      );
+    function isToldOtherwise(entry: FieldProvenanceEntry): boolean {
+      const rivals = newEntries.filter(({ field }) => field === entry.field);
+      if (rivals.length === 0 || Array.isArray(item.payload[entry.field])) return false;
+      const ownSentences = sentencesOf(entry);
+      return rivals.flatMap(sentencesOf).some((sentence) => ownSentences.includes(sentence));
+    }
     return partThatCounts(item, oldPassage, standsThere).map((part) => withoutQuoted(part, isToldOtherwise));
   });
 }
