@@ -87,12 +87,12 @@ function takeOver(id: string, { documentId, placeOf, names, idByIdentity }: NewT
     insertCandidate(remainder, id);
     return;
   }
-  // It shows that the old passages were read.
-  insertCandidate({ ...candidate, status: 'superseded' });
-  const { title, payload, fieldProvenance } = remainder;
   // What it quotes may still stand in the text before.
-  const newWords = toldUnderNames(names, { title, payload, fieldProvenance }, 'quote');
-  const newCandidate = { ...remainder, ...newWords };
+  const underNewNames = ({ title, payload, fieldProvenance }: IngestionCandidate) =>
+    toldUnderNames(names, { title, payload, fieldProvenance }, 'quote');
+  // It shows that the old passages were read, and what of the card is no news (`isBroughtBy`), whatever the text calls anybody now.
+  insertCandidate({ ...candidate, ...underNewNames(candidate), status: 'superseded' });
+  const newCandidate = { ...remainder, ...underNewNames(remainder) };
   const matches = identitiesOf(newCandidate).flatMap(
     (identity) => getCandidate(idByIdentity.get(identity) ?? '') ?? [],
   );

@@ -818,6 +818,10 @@ leadLives([
     asked: "Wren is a nurse. Tom is ill. Tom's build: tall. Zed is ill.",
   },
   {
+    life: 'nor whoever only has another name in it',
+    evenings: [later(toldOf('Beth')), later(`${toldOf('Ruth')} / Quay: Ada is ill.`), brought(['Ada'])],
+  },
+  {
     life: 'and also what she had refused, once other words tell it',
     evenings: [
       'Storm: Wren is alive. / Mill / Ford',
