@@ -755,6 +755,16 @@ leadLives([
     asked,
   })),
   {
+    life: 'and her eyes are blue as a later chapter has them, once another no longer says that they are green',
+    evenings: ['the green eyes and ', ''].map((eyes) => {
+      const told = `The tall woman with ${eyes}the white hair went down to the mill in the evening.`;
+      return evening(`Storm: ${told} / Mill: Wren's distinctive features: blue eyes. / Ford`, {
+        takes: { [told]: eyes ? "Wren's distinctive features: green eyes." : 'It rained.' },
+      });
+    }),
+    asked: "Wren's distinctive features: blue eyes.",
+  },
+  {
     life: 'what waits is still a question once its sentence is only turned round',
     evenings: [
       evening(`Storm / Mill: ${HAS_ONE_EYE[0]} / Ford`, {
