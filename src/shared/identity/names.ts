@@ -22,8 +22,12 @@ export const wordsOf = (text: string): string[] =>
 export const spellingForm = (name: string): string =>
   name.normalize().trim().toLowerCase().replaceAll('ё', 'е').replaceAll('’', "'").replace(/\s+/g, ' ');
 
-/** A place or a prop has the same name without its article, which a model writes now and then. But “Baker” may not be “the baker”. */
-export const thingForm = (name: string): string => spellingForm(name).replace(/^the /, '');
+/**
+ * A record has the same name without its article, which a model writes now and then. But “Baker” may not be “the baker”, so somebody needs
+ * more words for that, as “The narrator's father”.
+ */
+const ARTICLES: Partial<Record<string, RegExp>> = { character: /^the (?=\S+ )/, location: /^the /, prop: /^the / };
+export const recordForm = (kind: string, name: string): string => spellingForm(name).replace(ARTICLES[kind] ?? '', '');
 
 /** "Compass (brass)" is "Compass". */
 export const stripParenthetical = (name: string): string => name.replace(/\([^()]*\)\s*$/, '').trim();

@@ -1,4 +1,4 @@
-import { spellingForm, thingForm } from '../../../../shared/identity/names';
+import { recordForm, spellingForm } from '../../../../shared/identity/names';
 import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import { getRawDatabase, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
@@ -40,10 +40,15 @@ function spellingsIn(table: string, column = 'name', formOf = spellingForm) {
   return (name: string) => ofSeries(getRawDatabase())(name);
 }
 
+const formOf =
+  (kind: BibleSubjectKind) =>
+  (name: string): string =>
+    recordForm(kind, name);
+
 const IN_BIBLE: { [Kind in BibleSubjectKind]?: SpellingsOf } = {
-  character: spellingsIn('character_profiles'),
-  location: spellingsIn('location_profiles', 'name', thingForm),
-  prop: spellingsIn('prop_profiles', 'name', thingForm),
+  character: spellingsIn('character_profiles', 'name', formOf('character')),
+  location: spellingsIn('location_profiles', 'name', formOf('location')),
+  prop: spellingsIn('prop_profiles', 'name', formOf('prop')),
   secret: spellingsIn('secret_profiles'),
   scene: spellingsIn('scene_profiles'),
   story_arc: spellingsIn('story_arcs'),
@@ -56,8 +61,9 @@ const IN_BIBLE: { [Kind in BibleSubjectKind]?: SpellingsOf } = {
 /** The names of records that are written like this one. A record may be gone since. */
 export const listSpellings = (kind: BibleSubjectKind, name: string): readonly string[] => IN_BIBLE[kind]?.(name) ?? [];
 
+// Where the kind is open, the strictest form counts.
 /** The names written like this one on which she has decided, of any kind. */
-export const listDecidedSpellings = spellingsIn('identity_merges', 'losing_ref');
+export const listDecidedSpellings = spellingsIn('identity_merges', 'losing_ref', formOf('character'));
 
 /** The titles written like this one under which a reading has found something, of any type. */
-export const listTitleSpellings = spellingsIn('ingestion_candidates', 'title');
+export const listTitleSpellings = spellingsIn('ingestion_candidates', 'title', formOf('character'));

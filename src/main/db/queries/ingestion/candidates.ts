@@ -413,17 +413,12 @@ export function listWaitingAs({ candidateType, title }: IngestionCandidate): Ing
   return listWhere(and(eq(candidates.candidateType, candidateType), hasTitle, isPending));
 }
 
-/** The names of all that was found of these types, but for what she has refused. */
+/** The names of all that waits or is approved of these types. What a later reading has told otherwise is nobody's by now. */
 export const listTitlesFound = (types: readonly CandidateType[]): string[] =>
   getDatabase()
     .selectDistinct({ title: candidates.title })
     .from(candidates)
-    .where(
-      and(
-        inArray(candidates.status, ['pending', 'approved', 'superseded']),
-        inArray(candidates.candidateType, [...types]),
-      ),
-    )
+    .where(and(inArray(candidates.status, ['pending', 'approved']), inArray(candidates.candidateType, [...types])))
     .all()
     .map(({ title }) => title);
 

@@ -56,6 +56,15 @@ const refuse =
       if (fields.includes(field)) setFactCanonical(id, false, 'human');
   };
 
+const OLD_THIEF = 'Storm: The old sailor is a thief. / Mill / Ford';
+
+/** A place that is told of once. Its sentence is reworded, and then names another one. */
+const BORN = [
+  'It was at Naples that Tom came into the world.',
+  'Tom was a child of Naples, and the first of his parents to be born there by the sea.',
+  'Tom was a child of Palermo, and the first of his parents to be born there by the sea.',
+] as const;
+
 /** In the cases of a Slavic language, a model says “Соня” and “лекарь” where the text has “Соню” and “лекаря”. */
 const washes = (nextSentence: string, told: string) => {
   const sentence = 'Весь день она стирала белье для хозяйки.';
@@ -190,6 +199,31 @@ leadLives([
       "… / Ford: The will's carrier: O’Hara. / Quay",
     ],
     bible: "The will's carrier: Scarlett.",
+  },
+  {
+    life: 'and with “The” in front of his name or without it',
+    evenings: [OLD_THIEF, rename('The old sailor', 'Santiago'), '… / Quay: Old sailor is a thief.', cast('Santiago')],
+    asked: '',
+  },
+  {
+    life: 'also where she has given him his name on a card',
+    evenings: [
+      later(OLD_THIEF),
+      correct('The old sailor', {}, 'Santiago'),
+      promote,
+      '… / Quay: Old sailor is a thief.',
+      cast('Santiago'),
+    ],
+    asked: '',
+  },
+  {
+    life: 'nor is it a question what she has approved of him and not promoted yet',
+    evenings: [
+      later(OLD_THIEF),
+      rule('The old sailor', 'approved'),
+      later('Storm: Again, Old sailor is a thief. / Mill / Ford'),
+    ],
+    asked: '',
   },
   {
     life: 'HAL is a machine and Hal is a man, also once she has renamed the machine',
@@ -528,6 +562,18 @@ leadLives([
     asked: '',
   },
 
+  {
+    life: 'whom she has made one of two cards lives on where the next draft has somebody else die in her place',
+    evenings: [
+      later(inEachChapter('Beth', "Beth is a nurse. Beth Lane's build: tall.")),
+      consolidate('Eliza'),
+      promote,
+      inEachChapter('Ruth', 'Ruth is dead.'),
+      cast('Eliza', 'Ruth'),
+    ],
+    bible: 'Ruth is dead.',
+  },
+
   // In other cases
   {
     life: 'whom the text has called by her name in another case is nobody new',
@@ -549,5 +595,14 @@ leadLives([
       `Storm: ${owed('купца')} / Mill / Ford`,
     ],
     cites: { 'Вахрушин is a лекарь.': owed('лекаря') },
+  },
+  {
+    life: 'a name that nobody bears any longer is no riddle: he is proud of the place where he was born in this draft',
+    evenings: [
+      evening(`Storm: ${BORN[0]} / Mill / Ford`, { takes: { [BORN[0]]: 'Naples is alive.' }, answer: 'later' }),
+      evening(`Storm: ${BORN[1]} / Mill / Ford`, { takes: { [BORN[1]]: "Tom's psychology: proud of Naples." } }),
+      evening(`Storm: ${BORN[2]} / Mill / Ford`, { takes: { [BORN[2]]: "Tom's psychology: proud of Palermo." } }),
+    ],
+    bible: "Tom's psychology: proud of Palermo.",
   },
 ]);
