@@ -48,6 +48,8 @@ export interface FieldProvenanceEntry {
   origin: (typeof FIELD_ORIGINS)[number];
   confidence: FactConfidence;
   quote?: string;
+  /** What was quoted in earlier drafts, where the author has only reworded that since. */
+  earlierQuotes?: string[];
   reasoning?: string;
   /** Stamped when the items of many chunks are merged. */
   sourceChunkId?: string;

@@ -1,5 +1,4 @@
 import { asText } from '../../../../shared/common/unknownValues';
-import { WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
 import { wordShare } from '../../../../shared/facts/quotes/claims';
 import { alignWords } from '../../../../shared/facts/quotes/wordAlignment';
 import { skeletonText, skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
@@ -103,8 +102,7 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
     const fields = (item.fields ?? []).flatMap((entry) => {
       const { field } = entry;
       const isList = Array.isArray(payload[field]);
-      // What became of somebody, a model is asked anew each time.
-      const rewording = !WHERE_STORY_LEAVES.includes(field) && findReplaced(asText(entry.quote));
+      const rewording = findReplaced(asText(entry.quote));
       if (!rewording) return [];
       const { oldWords, replacements } = rewording;
       const leastKept = LEAST_KEPT[isList ? 'list' : 'value'];
@@ -142,7 +140,8 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
       if (valuesLeft.length === 0) return [];
       toldValues[field] = isList ? valuesLeft : valuesLeft[0];
       const tellingSentences = new Set(valuesLeft.map((value) => findTelling(value) ?? closeSentences[0]));
-      return [...tellingSentences].map((one) => ({ ...entry, quote: one?.text }));
+      const earlierQuotes = [...(entry.earlierQuotes ?? []), asText(entry.quote)];
+      return [...tellingSentences].map((one) => ({ ...entry, quote: one?.text, earlierQuotes }));
     });
     const lostFields = fieldsOf(item).filter((field) => !(field in toldValues));
     return fields.length > 0

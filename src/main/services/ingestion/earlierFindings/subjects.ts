@@ -112,13 +112,16 @@ export function* loadSubjects(source: Source) {
    * Whether she has seen all of the new quotations, or a part of each. Where these may be news, a part isn't enough, and neither are a few
    * words: they may tell something else in another sentence.
    */
-  function hasSeen(seenQuotes: readonly Quoted[], newQuotes: readonly Quoted[], mayBeNews: boolean) {
+  function hasSeen(seenQuotes: readonly Quoted[], newQuotes: readonly FieldProvenanceEntry[], mayBeNews: boolean) {
     const seenWords = wordsOn(seenQuotes);
     const isSeen = (words: string): boolean =>
       mayBeNews
         ? seenWords.has(words) && !isShort(words)
         : seenWords.has(words) || [...seenWords].some((one) => words.includes(one));
-    return newQuotes.length > 0 && newQuotes.map(story.wordsOf).every(isSeen);
+    // What she has only reworded since, she has seen as it was.
+    const wasSeen = (entry: FieldProvenanceEntry): boolean =>
+      [entry, ...(entry.earlierQuotes ?? []).map((quote) => ({ quote }))].map(story.wordsOf).some(isSeen);
+    return newQuotes.length > 0 && newQuotes.every(wasSeen);
   }
 
   /** What waits of a text, by what it tells of as she calls that. */

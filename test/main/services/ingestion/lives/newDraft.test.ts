@@ -94,6 +94,10 @@ const RAGE = 'Now Wren was in a rage that she could not kill it with a single bl
 const LAUGH = 'Tom laughed at the girl who had come with her mother to the door of the inn.';
 const BOTTLE =
   'It was the girl who had come to the door, with the key of the inn in her hand, and behind her stood the mother at whom Tom had once thrown a bottle in the dark of the yard.';
+const NEVER_BACK = [
+  'From that walk along the cliff Wren never came back alive.',
+  'Wren never came back alive from that walk along the cliff.',
+] as const;
 const HAS_ONE_EYE = [
   'Tom, who is a banker in Cheapside and blind in one eye, has our directions, and all will be done in a week.',
   'Tom, who is blind in one eye and a banker in Cheapside, has our directions, and all will be done in a week.',
@@ -774,6 +778,15 @@ leadLives([
       evening(`Storm / Mill: ${HAS_ONE_EYE[1]} / Ford`, { takes: { [HAS_ONE_EYE[1]]: 'It rained.' } }),
     ],
     asked: "Tom's build: blind in one eye.",
+  },
+  {
+    life: 'whoever is dead stays so where that is only put in other words, and the model keeps it to itself',
+    evenings: [
+      evening(`Storm: Wren is alive. / Mill: ${NEVER_BACK[0]} / Ford`, { takes: { [NEVER_BACK[0]]: 'Wren is dead.' } }),
+      evening(`Storm: Wren is alive. / Mill: ${NEVER_BACK[1]} / Ford`, { takes: { [NEVER_BACK[1]]: 'It rained.' } }),
+    ],
+    asked: '',
+    bible: 'Wren is dead.',
   },
   {
     life: 'a long new sentence is not an old one reworded, though it has all of the small words in that',
