@@ -69,8 +69,16 @@ export const renderKnownScenes = (names: readonly string[]): string =>
 
 const REWRITTEN = `THE AUTHOR HAS REWRITTEN THIS CHUNK since the bible was built. What her new sentences state otherwise than the old ones is wanted, though the bible holds that field, tie or term already: an age, a trade, a wound, what somebody feels. Write such a field whole, with whatever else of it this chunk still tells. What the new sentences only put in other words is not wanted, not even for a gap of the bible: the old ones told it as well. State each piece of news ONCE, in the item that it changes, and emit no skill, setup, reference, scene or second tie that would only repeat it. Whoever or whatever appears here for the first time still gets an item with all its fields, and its ties.`;
 
-export const renderRewritten = ({ before: oldSentences, now: newSentences }: Rewriting): string =>
-  paragraphs(REWRITTEN, headedList('The old sentences:', oldSentences), headedList('The new ones:', newSentences));
+export const renderRewritten = ({ before: oldSentences, now: newSentences, waiting }: Rewriting): string =>
+  paragraphs(
+    REWRITTEN,
+    headedList('The old sentences:', oldSentences),
+    headedList('The new ones:', newSentences),
+    headedList(
+      'Found here before, and not in the bible yet. News of one of these bears its exact title:',
+      waiting.map(({ candidateType, title }) => `${candidateType}: ${title}`),
+    ),
+  );
 
 const CONNECTION_RULES = `1. DO NOT EXTRACT A LISTED TIE AGAIN. A tie of a DIFFERENT kind between the same two people is wanted: a pair may hold several ties, and the kind is part of a tie's identity.
 2. THE SECOND LIST IS WHERE TO LOOK, NOT WHAT TO FIND. Sharing passages is not evidence of a tie. Only if this chunk states or shows one, emit a \`relationship\` item with both ends and a type copied from the RELATIONSHIP VOCABULARY; otherwise emit nothing for that pair.

@@ -8,6 +8,7 @@ import { END_OF_WHOLE_SENTENCE, LEAST_CHARACTERS } from '../chapters/sharedSente
 import { joinPassages } from '../earlierFindings/story';
 import { changedInBible } from '../names/earlierNames';
 import { hasBeenRead } from '../reading/readingPlan';
+import { findWaitingTitles } from './waitingTitles';
 
 interface Sentence {
   text: string;
@@ -91,6 +92,10 @@ export function* findRewritten(documentId: string, otherDrafts: readonly string[
   );
   // The last one has the last word on what stood there.
   const oldTextsByWords = yield* findReplaced(documentId, draftsBefore.map(({ id }) => id).reverse());
+  const waitingByPassage = yield* findWaitingTitles(
+    documentId,
+    draftsBefore.map(({ id }) => id),
+  );
   const rewritten = new Map<string, Rewriting>();
   for (const { id, text } of listChunksByDocument(documentId)) {
     const sentences = yield* readSentences(text);
@@ -98,7 +103,8 @@ export function* findRewritten(documentId: string, otherDrafts: readonly string[
     const isOfNewChapter = newSentences.length > sentences.length * 0.8;
     if (newSentences.length === 0 || isOfNewChapter) continue;
     const oldSentences = new Set(newSentences.flatMap(({ words }) => oldTextsByWords.get(words) ?? []));
-    rewritten.set(id, { before: [...oldSentences], now: newSentences.map((one) => one.text) });
+    const waiting = waitingByPassage.get(id) ?? [];
+    rewritten.set(id, { before: [...oldSentences], now: newSentences.map((one) => one.text), waiting });
   }
   return rewritten;
 }
