@@ -5,21 +5,19 @@ import { compareNames, underNames } from '../chapters/changedNames';
 import { chunksOf } from '../earlierFindings/joinWaiting';
 import { findPassages } from '../earlierFindings/samePassages';
 
-/** These a model entitles itself, or finds under one of several names. */
-const ENTITLED: readonly CandidateType[] = [
-  'character',
-  'location',
-  'prop',
-  'secret',
-  'scene',
-  'story_arc',
-  'role',
-  'reference',
+/** What has no title of its own, or is known by its words. */
+const UNTITLED: readonly CandidateType[] = [
+  'series_bible',
+  'setup_payoff',
+  'lexicon',
+  'dialog',
+  'draft_prose',
+  'commentary',
 ];
 
 /**
  * For each passage of a draft, what still waits for the author of those that said the same before. The bible can't tell a model what that is
- * called, and under another title it would wait twice.
+ * called: under another title it would wait twice. And what has other words now would wait no longer, as a model keeps that to itself.
  */
 export function* findWaitingTitles(
   documentId: string,
@@ -31,7 +29,7 @@ export function* findWaitingTitles(
     const names = yield* compareNames(draft, documentId);
     for (const card of listCandidatesByDocument(draft)) {
       yield;
-      if (card.status !== 'pending' || !ENTITLED.includes(card.candidateType)) continue;
+      if (card.status !== 'pending' || UNTITLED.includes(card.candidateType)) continue;
       const { candidateType } = card;
       const title = underNames(names, card.title);
       for (const id of new Set([...chunksOf([card])].flatMap((chunkId) => newIds.get(chunkId) ?? [])))
