@@ -75,7 +75,7 @@ export const renderRewritten = ({ before: oldSentences, now: newSentences, waiti
     headedList('The old sentences:', oldSentences),
     headedList('The new ones:', newSentences),
     headedList(
-      'Found here before, and not in the bible yet. All that the new sentences tell of one of these is wanted, also what they only put in other words, under its exact title:',
+      'Found here before, and not in the bible yet. All that the new sentences tell of one of these is wanted, also what they only put in other words, each field whole, under its exact title:',
       waiting.map(({ candidateType, title }) => `${candidateType}: ${title}`),
     ),
   );
