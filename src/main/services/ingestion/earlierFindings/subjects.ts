@@ -82,15 +82,17 @@ export function* loadSubjects(source: Source) {
   const listSaid = (item: Named, field: string): unknown[] =>
     [payloadUnderOldNames(item)[field]].flat().filter((value) => !isEmptyValue(value));
 
-  /** The fields that she has changed on a card. What Consolidate has left out of one is noted in the same way. */
+  /** The card on which a ruling was: one that holds for each of several findings notes on them what Consolidate has left out. */
+  const cardOf = lookedUp((ruling: IngestionCandidate) =>
+    isJoined(ruling) ? (getCandidate(ruling.id) ?? ruling) : ruling,
+  );
+  /** The fields that she has changed there. */
   const correctedOn = lookedUp((ruling: IngestionCandidate) =>
-    isJoined(ruling) ? [] : ruling.fieldProvenance.filter(isNoted).map(({ field }) => field),
+    cardOf(ruling)
+      .fieldProvenance.filter(isNoted)
+      .map(({ field }) => field),
   );
-
-  /** On a card of several findings, all that stood there. */
-  const fieldsOn = lookedUp(
-    (one: IngestionCandidate) => (isJoined(one) ? getCandidate(one.id) : one)?.fieldProvenance ?? [],
-  );
+  const fieldsOn = (ruling: IngestionCandidate): FieldProvenanceEntry[] => cardOf(ruling).fieldProvenance;
   const listBehind = lookedUp((ruling: IngestionCandidate) =>
     lookedUp((field: string) => wordsFor(field, { ...ruling, fields: fieldsOn(ruling) })),
   );
@@ -174,7 +176,7 @@ export function* loadSubjects(source: Source) {
       return { ...subject, item };
     },
     correctedOn,
-    foundOn: lookedUp<IngestionCandidate, IngestionCandidate>(asFound),
+    foundOn: lookedUp((ruling: IngestionCandidate) => asFound(cardOf(ruling))),
   };
 }
 export type Subjects = ReturnType<typeof loadSubjects> extends Steps<infer Opened> ? Opened : never;

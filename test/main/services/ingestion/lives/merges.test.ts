@@ -275,6 +275,17 @@ leadLives([
     bible: 'Wren is dead.',
   },
   {
+    life: 'and what she has typed over there is no question when another chapter comes back',
+    evenings: [
+      later("Storm: Wren is free. / Mill: Wren Lane's build: tall. / Ford"),
+      consolidate('Wren'),
+      correct('Wren', { currentStatus: 'captive' }),
+      promote,
+      evening("Mill: Wren Lane's build: tall. Wren's age: 30.", { from: 2 }),
+    ],
+    asked: "Wren's age: 30.",
+  },
+  {
     life: 'what she has typed into a card of two names stays, though the chapter is cut whose word she had typed over',
     evenings: [
       later('Storm: Wren is a nurse. / Mill: Wren Lane is a spy. / Ford'),
