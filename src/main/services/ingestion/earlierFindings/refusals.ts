@@ -65,8 +65,10 @@ function tellAsRuled(
 
   const isWhereStoryLeaves = WHERE_STORY_LEAVES.includes(field);
   function isRefusedWith(ruling: IngestionCandidate): boolean {
-    // That somebody dies may come true in another book. And of whom the bible knows, each sentence on that is a question of its own.
-    if (isWhereStoryLeaves) return !story.otherBookOf(ruling) && isOnWords(ruling, record ? wordsBehind : wordsBeside);
+    // That somebody dies may come true in another book: a card of several findings is in none, but its ruling on each of them is. And of
+    // whom the bible knows, each sentence on that is a question of its own.
+    if (isWhereStoryLeaves)
+      return !!ruling.documentId && !story.otherBookOf(ruling) && isOnWords(ruling, record ? wordsBehind : wordsBeside);
     // Else what was found beside a refused value is refused with it. And whom the bible doesn't know stays refused, in whatever words
     // the same is told of them.
     return isOnWords(ruling, wordsBeside) || (!record && hasValue(ruling));

@@ -176,7 +176,8 @@ export function* loadSubjects(source: Source) {
       return { ...subject, item };
     },
     correctedOn,
-    foundOn: lookedUp((ruling: IngestionCandidate) => asFound(cardOf(ruling))),
+    /** A ruling as if she had changed nothing on its card. */
+    foundOn: lookedUp((ruling: IngestionCandidate) => ({ ...ruling, payload: asFound(cardOf(ruling)).payload })),
   };
 }
 export type Subjects = ReturnType<typeof loadSubjects> extends Steps<infer Opened> ? Opened : never;

@@ -286,6 +286,29 @@ leadLives([
     asked: "Wren's age: 30.",
   },
   {
+    life: 'nor is a trade that she has taken out there, though each name had one',
+    evenings: [
+      later("Storm: Wren is a nurse. Wren's build: tall. / Mill: Wren Lane is a spy. / Ford"),
+      consolidate('Wren'),
+      correct('Wren', { occupation: '' }),
+      promote,
+      '… / Quay: It rained.',
+    ],
+    asked: '',
+  },
+  {
+    life: 'but a death that she has taken out there may come true in the next book',
+    evenings: [
+      later("Storm: Wren is dead. / Mill: Wren Lane's build: tall. / Ford"),
+      consolidate('Wren'),
+      correct('Wren', { currentStatus: '' }),
+      promote,
+      'Moor: Wren is dead. / Well / Gate',
+    ],
+    asked: 'Wren is dead.',
+    bible: 'Wren is dead.',
+  },
+  {
     life: 'what she has typed into a card of two names stays, though the chapter is cut whose word she had typed over',
     evenings: [
       later('Storm: Wren is a nurse. / Mill: Wren Lane is a spy. / Ford'),
