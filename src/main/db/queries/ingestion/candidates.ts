@@ -424,9 +424,11 @@ export const listTitlesFound = (types: readonly CandidateType[]): string[] =>
 
 const isCorrected = like(candidates.fieldProvenance, '%"correctedFrom"%');
 
-/** What she has ruled on in these texts with a change of her own. */
-export const listCorrected = (documentIds: readonly string[]): IngestionCandidate[] =>
-  listWhere(and(inArray(candidates.documentId, idsIn(documentIds)), inArray(candidates.status, RULINGS), isCorrected));
+/** What she has ruled on with a change of her own, in these texts or in all. */
+export function listCorrected(documentIds?: readonly string[]): IngestionCandidate[] {
+  const ofTexts = documentIds && inArray(candidates.documentId, idsIn(documentIds));
+  return listWhere(and(ofTexts, inArray(candidates.status, RULINGS), isCorrected));
+}
 
 /** What she has changed in a text and not ruled on yet. */
 export const listCorrectedWaiting = (documentId: string): IngestionCandidate[] =>

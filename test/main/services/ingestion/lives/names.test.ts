@@ -58,6 +58,11 @@ const refuse =
 
 const OLD_THIEF = 'Storm: The old sailor is a thief. / Mill / Ford';
 
+const DUE = [
+  'Tom had to pay the whole debt of the house at the mill on the first of October.',
+  'Tom had to pay the whole debt of the house at the mill on the first of July.',
+] as const;
+
 /** A place that is told of once. Its sentence is reworded, and then names another one. */
 const BORN = [
   'It was at Naples that Tom came into the world.',
@@ -595,6 +600,14 @@ leadLives([
       `Storm: ${owed('купца')} / Mill / Ford`,
     ],
     cites: { 'Вахрушин is a лекарь.': owed('лекаря') },
+  },
+  {
+    life: 'a debt that is due in another month is news: “July” stands in the place of “October”, and neither is a name',
+    evenings: [
+      evening(`Storm: ${DUE[0]} / Mill / Ford`, { takes: { [DUE[0]]: "Tom's build: tall." } }),
+      evening(`Storm: ${DUE[1]} / Mill / Ford`, { takes: { [DUE[1]]: "Tom's secrets: pays in July." } }),
+    ],
+    asked: "Tom's secrets: pays in July.",
   },
   {
     life: 'a name that nobody bears any longer is no riddle: he is proud of the place where he was born in this draft',
