@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import type { Statement } from 'better-sqlite3';
-import { and, count, desc, eq, getTableColumns, inArray, isNull, like, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, getTableColumns, inArray, isNull, like, not, or, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
@@ -458,17 +458,22 @@ export const countDecidedCandidates = (documentId: string): number =>
 
 /**
  * What a reading has brought. A draft also tells anew what has waited since the one before, and that keeps a copy
- * (`takeOverWaiting`): whoever says no more than the copy is no news. What was put aside there before the draft came is none.
+ * (`takeOverWaiting`): whoever says no more than the copy is no news, and still belongs to the reading of that draft. What was put aside
+ * there before the next one came is no copy.
  */
 export function isBroughtBy(runId: string): SQL | undefined {
   const documentId = getRun(runId)?.documentId ?? '';
   const { candidateType, title, payload } = candidates;
-  const copies = sql`SELECT 1 FROM ${candidates} AS copy
+  const hasCopyIn = (documentIds: readonly string[], since: SQL): SQL => sql`EXISTS (SELECT 1 FROM ${candidates} AS copy
     WHERE copy.candidate_type = ${candidateType} AND copy.title = ${title} AND copy.status = 'superseded'
-      AND copy.document_id IN ${idsIn(listDraftsFollowed(documentId))}
-      AND copy.created_at >= (SELECT created_at FROM documents WHERE id = ${documentId})
-      AND NOT EXISTS (SELECT key, value FROM json_each(${payload}) EXCEPT SELECT key, value FROM json_each(copy.payload))`;
-  return and(eq(candidates.runId, runId), sql`NOT EXISTS (${copies})`);
+      AND copy.document_id IN ${idsIn(documentIds)} AND copy.created_at >= (${since})
+      AND NOT EXISTS (SELECT key, value FROM json_each(${payload}) EXCEPT SELECT key, value FROM json_each(copy.payload)))`;
+  const waitsSince = hasCopyIn([documentId], sql`''`);
+  const hasWaited = hasCopyIn(
+    listDraftsFollowed(documentId),
+    sql`SELECT created_at FROM documents WHERE id = ${documentId}`,
+  );
+  return and(or(eq(candidates.runId, runId), waitsSince), not(hasWaited));
 }
 
 export const countPendingOfRun = (runId: string): number => countRows(candidates, and(isBroughtBy(runId), isPending));

@@ -19,14 +19,20 @@ const later = (outline: string, how?: Parameters<typeof evening>[1]) => evening(
 
 const waitsOnce: Act = ({ asked }) => expect(asked).toHaveLength(1);
 
-/** What she finds under the last reading or an earlier one. She was told as much at its end. */
-const brought =
+/** What she finds under the last reading or an earlier one. */
+const finds =
   (titles: readonly string[], readingsAgo = 0): Act =>
   () => {
-    const reading = listRuns()[readingsAgo];
-    const { rows } = listCandidateRows({ status: 'pending', reading: reading?.id, sort: 'title' });
+    const reading = listRuns()[readingsAgo]?.id;
+    const { rows } = listCandidateRows({ status: 'pending', reading, sort: 'title' });
     expect(rows.map(({ title }) => title)).toEqual(titles);
-    expect(reading?.candidatesCreated).toBe(titles.length);
+  };
+/** She was told as much at its end. */
+const brought =
+  (titles: readonly string[], readingsAgo = 0): Act =>
+  (series) => {
+    finds(titles, readingsAgo)(series);
+    expect(listRuns()[readingsAgo]?.candidatesCreated).toBe(titles.length);
   };
 
 const aDayGoesBy = () =>
@@ -814,6 +820,8 @@ leadLives([
       brought(['Tom', 'Zed']),
       later('… / Inn', { model: 'better' }),
       brought([]),
+      finds(['Tom', 'Zed'], 1),
+      finds(['Wren'], 2),
     ],
     asked: "Wren is a nurse. Tom is ill. Tom's build: tall. Zed is ill.",
   },
