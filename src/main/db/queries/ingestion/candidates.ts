@@ -413,12 +413,12 @@ export function listWaitingAs({ candidateType, title }: IngestionCandidate): Ing
   return listWhere(and(eq(candidates.candidateType, candidateType), hasTitle, isPending));
 }
 
-/** The names of all that waits or is approved of these types. What a later reading has told otherwise is nobody's by now. */
+/** The names of all that waits or is ruled on of these types. What a later reading has told otherwise is nobody's by now. */
 export const listTitlesFound = (types: readonly CandidateType[]): string[] =>
   getDatabase()
     .selectDistinct({ title: candidates.title })
     .from(candidates)
-    .where(and(inArray(candidates.status, ['pending', 'approved']), inArray(candidates.candidateType, [...types])))
+    .where(and(inArray(candidates.status, ['pending', ...RULINGS]), inArray(candidates.candidateType, [...types])))
     .all()
     .map(({ title }) => title);
 
@@ -430,9 +430,9 @@ export function listCorrected(documentIds?: readonly string[]): IngestionCandida
   return listWhere(and(ofTexts, inArray(candidates.status, RULINGS), isCorrected));
 }
 
-/** What she has changed in a text and not ruled on yet. */
-export const listCorrectedWaiting = (documentId: string): IngestionCandidate[] =>
-  listWhere(and(eq(candidates.documentId, documentId), isPending, isCorrected));
+/** What she has changed in a text, or in any, and not ruled on yet. */
+export const listCorrectedWaiting = (documentId?: string): IngestionCandidate[] =>
+  listWhere(and(documentId ? eq(candidates.documentId, documentId) : undefined, isPending, isCorrected));
 
 const listMerged = (where: SQL): IngestionCandidate[] =>
   listWhere(and(isNull(candidates.documentId), where, like(candidates.payload, '%"consolidated_from"%')));

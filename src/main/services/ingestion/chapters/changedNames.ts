@@ -6,7 +6,12 @@ import { LEAST_STEM } from '../../../../shared/identity/phonetics';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import { keptUntilWritten } from '../../../db/keptUntilWritten';
 import { getDocument } from '../../../db/queries/facts/documents';
-import { listCorrected, listRulingsOnJoined, listTitlesFound } from '../../../db/queries/ingestion/candidates';
+import {
+  listCorrected,
+  listCorrectedWaiting,
+  listRulingsOnJoined,
+  listTitlesFound,
+} from '../../../db/queries/ingestion/candidates';
 import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { asFound } from '../findings/corrections';
@@ -25,6 +30,8 @@ const WORD = /[\p{L}\p{N}]+/gu;
 const NAME_WITHIN = /(?<=[\p{L}\p{N}],?\s)\p{Lu}[\p{L}\p{N}]*/gu;
 /** Of the sentences that tell of a name, so many have to agree. */
 const LEAST_AGREEING = 0.9;
+/** In so many sentences a name has to have changed that nobody known bears. */
+const LEAST_UNKNOWN = 3;
 /** An author may have overlooked the old name in some places. */
 const MOST_OVERLOOKED = 0.05;
 
@@ -137,7 +144,8 @@ export function withWord(names: readonly string[], word: string): string[] {
 /** Tells whether a word is part of a name that somebody or something has or has had, in the bible or among what was found. */
 export const readNamingTest = keptUntilWritten((): ((word: string) => boolean) => {
   // The text goes on calling those by their names whom she has joined on a card, or called otherwise there.
-  const foundNames = [...listRulingsOnJoined(), ...listCorrected()].map((one) => asFound(one).title);
+  const correctedFindings = [...listRulingsOnJoined(), ...listCorrected(), ...listCorrectedWaiting()];
+  const foundNames = correctedFindings.map((one) => asFound(one).title);
   const formerNames = MERGE_SUBJECT_KINDS.flatMap((kind) =>
     listMergeCanonicals(kind).map(({ losingRef }) => losingRef),
   );
@@ -146,18 +154,30 @@ export const readNamingTest = keptUntilWritten((): ((word: string) => boolean) =
   return lookedUp((word: string) => withWord(names, word).length > 0);
 });
 
+/** Whether a word may be another case of a name, such as “Annas” or “Аню”: it differs at its end. */
+const isFormOf = (name: string, word: string): boolean => word.startsWith(name.slice(0, -1));
+
 /**
- * Finds which names the second of two stored texts has where the first one has others. What has changed in one sentence alone has to be the
- * name of somebody known: a debt that is due in July and no longer in October is news, and in German each noun looks like a name.
+ * Of the changed words of two texts, the names. What has changed in a sentence or two has to be the name of somebody known, or a case of one:
+ * a debt that is due in July and no longer in October is news, and in German each noun looks like a name.
  */
+const readChangedNames = keptUntilWritten(() => {
+  const isKnown = readNamingTest();
+  return lookedUp((ids: string): ChangedNames => {
+    const changedWords = changedWordsByIds.get(ids) ?? [];
+    const names = changedWords.filter(({ was, now, times }) => times >= LEAST_UNKNOWN || isKnown(was) || isKnown(now));
+    const isName = (one: ChangedWord): boolean =>
+      names.some((name) => isFormOf(name.was, one.was) && isFormOf(name.now, one.now));
+    return new Map(changedWords.filter(isName).map(({ was, now }) => [was, now]));
+  });
+});
+
+/** Finds which names the second of two stored texts has where the first one has others. */
 export function* compareNames(documentId: string, otherId: string): Steps<ChangedNames> {
-  const ids = [documentId, otherId];
-  let changedWords = changedWordsByIds.get(ids.join());
-  if (!changedWords) {
-    const [text = '', otherText = ''] = ids.map((id) => getDocument(id)?.content);
-    changedWords = yield* findChangedNames(text, otherText);
-    changedWordsByIds.set(ids.join(), changedWords);
+  const ids = `${documentId} ${otherId}`;
+  if (!changedWordsByIds.has(ids)) {
+    const [text = '', otherText = ''] = [documentId, otherId].map((id) => getDocument(id)?.content);
+    changedWordsByIds.set(ids, yield* findChangedNames(text, otherText));
   }
-  const isName = ({ was, now, times }: ChangedWord): boolean => times > 1 || [was, now].some(readNamingTest());
-  return new Map(changedWords.filter(isName).map(({ was, now }) => [was, now]));
+  return readChangedNames()(ids);
 }

@@ -85,7 +85,8 @@ export function changedInBible(names: ChangedNames): ChangedNames {
   const entries = [...names];
   const textChanges = entries.filter((name) => !isRenamed(name));
   if (textChanges.length === 0) return names;
-  const openChanges = textChanges.filter(([, was]) => readNamingTest()(was));
+  const isBorne = readNamingTest();
+  const openChanges = textChanges.filter(([, was]) => isBorne(was));
   return new Map(entries.filter((name) => !openChanges.includes(name)));
 }
 

@@ -102,7 +102,8 @@ test('a scene whose name a draft has changed waits for nobody, and goes on as th
     const text = novel('Storm', 'Tower')
       .replace('they counted lantern 20', `${name} began, and $&`)
       .replace('they counted lantern 21', quote)
-      .replace('they counted lantern 22', `${name} went on, and $&`);
+      .replace('they counted lantern 22', `${name} went on, and $&`)
+      .replace('they counted lantern 23', `${name} ended, and $&`);
     const scene = item('scene', name, { name, participants }, [revealed('participants', quote)]);
     const { asked } = await readAndApprove(text, { [`${name} began`]: scene });
     expect(asked).toHaveLength(name === 'Landing' ? 1 : 0);

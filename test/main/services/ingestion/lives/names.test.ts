@@ -63,6 +63,15 @@ const DUE = [
   'Tom had to pay the whole debt of the house at the mill on the first of July.',
 ] as const;
 
+const haunted = (ghost: string, answer: 'no' | 'later') => {
+  const sentence = `All that winter a certain ${ghost} haunted the stairs of the old house.`;
+  return evening(`Storm: ${sentence} / Mill / Ford`, { takes: { [sentence]: `${ghost} is a ghost.` }, answer });
+};
+
+const taughtBy = (pupil: string) => `Всю зиму Том учил ${pupil} читать и писать по старым книгам.`;
+const taught = (name: string, pupil: string) =>
+  `Storm: ${name} is a служанка в этом старом доме у самой реки. ${taughtBy(pupil)} / Mill: Вечером ${name} снова сидела на старой скамье перед домом. / Ford`;
+
 /** A place that is told of once. Its sentence is reworded, and then names another one. */
 const BORN = [
   'It was at Naples that Tom came into the world.',
@@ -608,6 +617,25 @@ leadLives([
       evening(`Storm: ${DUE[1]} / Mill / Ford`, { takes: { [DUE[1]]: "Tom's secrets: pays in July." } }),
     ],
     asked: "Tom's secrets: pays in July.",
+  },
+  {
+    life: 'but whom she has refused is nobody, also under another name, which stands in one sentence alone',
+    evenings: [haunted('Pratt', 'no'), haunted('Crabb', 'later')],
+    asked: '',
+  },
+  {
+    life: 'and whom she calls otherwise on a card that waits keeps that name',
+    evenings: [haunted('Pratt', 'later'), correct('Pratt', { name: 'Wren' }, 'Wren'), haunted('Crabb', 'later')],
+    asked: 'Wren is a ghost.',
+  },
+  {
+    life: 'and a name in another case, which stands in one sentence alone, is a name',
+    evenings: [
+      evening(taught('Аня', 'Аню'), { takes: { [taughtBy('Аню')]: 'Том is a учитель.' } }),
+      rename('Аня', 'Оля'),
+      evening(taught('Оля', 'Олю'), { takes: { [taughtBy('Олю')]: 'Том is a наставник.' } }),
+    ],
+    asked: '',
   },
   {
     life: 'a name that nobody bears any longer is no riddle: he is proud of the place where he was born in this draft',
