@@ -419,6 +419,16 @@ leadLives([
     bible: "The will's known by: Ada and Zed and Eve.",
   },
   {
+    life: 'a lost arm is a question, whatever she has typed of somebody’s looks',
+    evenings: [
+      evening("Storm: Wren's distinctive features: green eyes. / Mill / Ford", { answer: 'later' }),
+      correct('Wren', { distinctiveFeatures: 'sea green eyes' }),
+      promote,
+      "Storm: Wren's distinctive features: green eyes. / Mill / Ford: Wren's distinctive features: one arm.",
+    ],
+    asked: "Wren's distinctive features: one arm.",
+  },
+  {
     life: 'a word that she has typed over the last trade refuses none that the text had before, once the last one is cut',
     evenings: [
       evening('Storm: Wren is a cook. / Mill / Ford: Wren is a spy.', { answer: 'later' }),
