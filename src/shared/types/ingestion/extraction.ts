@@ -139,7 +139,7 @@ export interface KnownSetups {
 export interface Rewriting {
   before: readonly string[];
   now: readonly string[];
-  waiting: readonly KnownEntity[];
+  waitingThings: readonly KnownEntity[];
 }
 
 /** What the bible holds, by name and by gap. Never a value: a model that saw one could simply agree with it. */

@@ -124,7 +124,7 @@ test('of a chapter that comes back alone, a model is told what she has rewritten
     `Behind the Mill they counted Mara, who was ${age}, and lantern 29 1 times before the tide came in`,
   ]);
   expect([...(extractor.inputs.at(-1)?.[3]?.hints?.rewritten.values() ?? [])]).toEqual([
-    { before, now, waiting: [{ candidateType: 'prop', title: 'The lantern' }] },
+    { before, now, waitingThings: [{ candidateType: 'prop', title: 'The lantern' }] },
   ]);
 });
 

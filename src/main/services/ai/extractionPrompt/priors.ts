@@ -69,14 +69,14 @@ export const renderKnownScenes = (names: readonly string[]): string =>
 
 const REWRITTEN = `THE AUTHOR HAS REWRITTEN THIS CHUNK since the bible was built. What her new sentences state otherwise than the old ones is wanted, though the bible holds that field, tie or term already: an age, a trade, a wound, what somebody feels. Write such a field whole, with whatever else of it this chunk still tells. What the new sentences only put in other words is not wanted, not even for a gap of the bible, nor as a setup that it holds: the old ones told it as well. State each piece of news ONCE, in the item that it changes, and emit no skill, setup, reference, scene or second tie that would only repeat it. Whoever or whatever appears here for the first time still gets an item with all its fields, and its ties.`;
 
-export const renderRewritten = ({ before: oldSentences, now: newSentences, waiting }: Rewriting): string =>
+export const renderRewritten = ({ before: oldSentences, now: newSentences, waitingThings }: Rewriting): string =>
   paragraphs(
     REWRITTEN,
     headedList('The old sentences:', oldSentences),
     headedList('The new ones:', newSentences),
     headedList(
       'Found here before, and not in the bible yet. All that the new sentences tell of one of these is wanted, also what they only put in other words, each field whole, under its exact title:',
-      waiting.map(({ candidateType, title }) => `${candidateType}: ${title}`),
+      waitingThings.map(({ candidateType, title }) => `${candidateType}: ${title}`),
     ),
   );
 

@@ -99,8 +99,8 @@ function* namesBySentence(sentences: readonly string[], names: ReadonlySet<strin
 }
 
 interface ChangedWord {
-  was: string;
-  now: string;
+  oldWord: string;
+  newWord: string;
   /** In how many sentences. */
   times: number;
 }
@@ -123,9 +123,9 @@ function* findChangedNames(textBefore: string, textNow: string): Steps<ChangedWo
     });
   }
   return [...pairCounts].flatMap(([pair, times]) => {
-    const [was = '', now = ''] = pair.split(' ');
-    const isSure = [`${was} `, ` ${now}`].every((key) => times >= (pairCounts.get(key) ?? 0) * LEAST_AGREEING);
-    return was && now && isSure ? { was, now, times } : [];
+    const [oldWord = '', newWord = ''] = pair.split(' ');
+    const isSure = [`${oldWord} `, ` ${newWord}`].every((key) => times >= (pairCounts.get(key) ?? 0) * LEAST_AGREEING);
+    return oldWord && newWord && isSure ? { oldWord, newWord, times } : [];
   });
 }
 
@@ -165,10 +165,12 @@ const readChangedNames = keptUntilWritten(() => {
   const isKnown = readNamingTest();
   return lookedUp((ids: string): ChangedNames => {
     const changedWords = changedWordsByIds.get(ids) ?? [];
-    const names = changedWords.filter(({ was, now, times }) => times >= LEAST_UNKNOWN || isKnown(was) || isKnown(now));
-    const isName = (one: ChangedWord): boolean =>
-      names.some((name) => isFormOf(name.was, one.was) && isFormOf(name.now, one.now));
-    return new Map(changedWords.filter(isName).map(({ was, now }) => [was, now]));
+    const names = changedWords.filter(
+      ({ oldWord, newWord, times }) => times >= LEAST_UNKNOWN || isKnown(oldWord) || isKnown(newWord),
+    );
+    const isName = ({ oldWord, newWord }: ChangedWord): boolean =>
+      names.some((name) => isFormOf(name.oldWord, oldWord) && isFormOf(name.newWord, newWord));
+    return new Map(changedWords.filter(isName).map(({ oldWord, newWord }) => [oldWord, newWord]));
   });
 });
 

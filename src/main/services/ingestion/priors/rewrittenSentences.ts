@@ -103,8 +103,8 @@ export function* findRewritten(documentId: string, otherDrafts: readonly string[
     const isOfNewChapter = newSentences.length > sentences.length * 0.8;
     if (newSentences.length === 0 || isOfNewChapter) continue;
     const oldSentences = new Set(newSentences.flatMap(({ words }) => oldTextsByWords.get(words) ?? []));
-    const waiting = waitingByPassage.get(id) ?? [];
-    rewritten.set(id, { before: [...oldSentences], now: newSentences.map((one) => one.text), waiting });
+    const waitingThings = waitingByPassage.get(id) ?? [];
+    rewritten.set(id, { before: [...oldSentences], now: newSentences.map((one) => one.text), waitingThings });
   }
   return rewritten;
 }

@@ -23,7 +23,7 @@ export function* findWaitingTitles(
   documentId: string,
   draftsBefore: readonly string[],
 ): Steps<Map<string, KnownEntity[]>> {
-  const waiting = new Map<string, KnownEntity[]>();
+  const titlesByPassage = new Map<string, KnownEntity[]>();
   for (const draft of draftsBefore) {
     const newIds = yield* findPassages(documentId, draft);
     const names = yield* compareNames(draft, documentId);
@@ -33,8 +33,8 @@ export function* findWaitingTitles(
       const { candidateType } = card;
       const title = underNames(names, card.title);
       for (const id of new Set([...chunksOf([card])].flatMap((chunkId) => newIds.get(chunkId) ?? [])))
-        waiting.set(id, [...(waiting.get(id) ?? []), { candidateType, title }]);
+        titlesByPassage.set(id, [...(titlesByPassage.get(id) ?? []), { candidateType, title }]);
     }
   }
-  return waiting;
+  return titlesByPassage;
 }
