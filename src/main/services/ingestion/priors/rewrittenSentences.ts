@@ -87,15 +87,12 @@ function* findReplaced(documentId: string, drafts: readonly string[]): Steps<Map
  * itself that somebody is fifty now instead of forty.
  */
 export function* findRewritten(documentId: string, otherDrafts: readonly string[]): Steps<Map<string, Rewriting>> {
-  const draftsBefore = listDocumentHeads().filter(
-    ({ id, replacedBy }) => otherDrafts.includes(id) && [null, documentId].includes(replacedBy),
-  );
+  const draftsBefore = listDocumentHeads()
+    .filter(({ id, replacedBy }) => otherDrafts.includes(id) && [null, documentId].includes(replacedBy))
+    .map(({ id }) => id);
   // The last one has the last word on what stood there.
-  const oldTextsByWords = yield* findReplaced(documentId, draftsBefore.map(({ id }) => id).reverse());
-  const waitingByPassage = yield* findWaitingTitles(
-    documentId,
-    draftsBefore.map(({ id }) => id),
-  );
+  const oldTextsByWords = yield* findReplaced(documentId, draftsBefore.toReversed());
+  const waitingByPassage = yield* findWaitingTitles(documentId, draftsBefore);
   const rewritten = new Map<string, Rewriting>();
   for (const { id, text } of listChunksByDocument(documentId)) {
     const sentences = yield* readSentences(text);
