@@ -19,12 +19,12 @@ export function keptUntilWritten<Answer>(readAnswer: () => Answer): () => Answer
   const answers = new WeakMap<RawDatabase, { stamp: string; answer: Answer }>();
   return () => {
     const sqlite = getRawDatabase();
-    // What a transaction sees may be taken back, and no stamp would tell.
-    if (sqlite.inTransaction) return readAnswer();
     const stamp = writeStamp(sqlite);
     const entry = answers.get(sqlite);
     if (entry?.stamp === stamp) return entry.answer;
     const answer = readAnswer();
+    // What a transaction sees may be taken back, and no stamp would tell.
+    if (sqlite.inTransaction) return answer;
     answers.set(sqlite, { stamp, answer });
     // A read that failed is tried again.
     if (answer instanceof Promise) answer.catch(() => answers.delete(sqlite));

@@ -161,25 +161,24 @@ const isFormOf = (name: string, word: string): boolean => word.startsWith(name.s
  * Of the changed words of two texts, the names. What has changed in a sentence or two has to be the name of somebody known, or a case of one:
  * a debt that is due in July and no longer in October is news, and in German each noun looks like a name.
  */
-const readChangedNames = keptUntilWritten(() => {
-  const isKnown = readNamingTest();
-  return lookedUp((ids: string): ChangedNames => {
-    const changedWords = changedWordsByIds.get(ids) ?? [];
-    const names = changedWords.filter(
-      ({ oldWord, newWord, times }) => times >= LEAST_UNKNOWN || isKnown(oldWord) || isKnown(newWord),
-    );
-    const isName = ({ oldWord, newWord }: ChangedWord): boolean =>
-      names.some((name) => isFormOf(name.oldWord, oldWord) && isFormOf(name.newWord, newWord));
-    return new Map(changedWords.filter(isName).map(({ oldWord, newWord }) => [oldWord, newWord]));
-  });
-});
+function namesAmong(changedWords: readonly ChangedWord[]): ChangedNames {
+  const isOften = ({ times }: ChangedWord): boolean => times >= LEAST_UNKNOWN;
+  // Who is known is a long list, and seldom asked for.
+  const isKnown = changedWords.every(isOften) ? () => true : readNamingTest();
+  const names = changedWords.filter((word) => isOften(word) || isKnown(word.oldWord) || isKnown(word.newWord));
+  const isName = ({ oldWord, newWord }: ChangedWord): boolean =>
+    names.some((name) => isFormOf(name.oldWord, oldWord) && isFormOf(name.newWord, newWord));
+  return new Map(changedWords.filter(isName).map(({ oldWord, newWord }) => [oldWord, newWord]));
+}
 
 /** Finds which names the second of two stored texts has where the first one has others. */
 export function* compareNames(documentId: string, otherId: string): Steps<ChangedNames> {
   const ids = `${documentId} ${otherId}`;
-  if (!changedWordsByIds.has(ids)) {
+  let changedWords = changedWordsByIds.get(ids);
+  if (!changedWords) {
     const [text = '', otherText = ''] = [documentId, otherId].map((id) => getDocument(id)?.content);
-    changedWordsByIds.set(ids, yield* findChangedNames(text, otherText));
+    changedWords = yield* findChangedNames(text, otherText);
+    changedWordsByIds.set(ids, changedWords);
   }
-  return readChangedNames()(ids);
+  return namesAmong(changedWords);
 }
