@@ -17,3 +17,31 @@ test.each([
   });
   expect([others, rewordedItem ? 1 : 0]).toEqual([[], count]);
 });
+
+const SURGEON = 'Tom was an army surgeon then, and he had cut off more legs than he could count.';
+test.each([
+  [
+    'a value of many words goes on where its sentence is put in others',
+    'a nymph, proficient with Vitamancy and adept at Messormancy',
+    'She was a nymph, proficient with Vitamancy, adept at Messormancy, Daughter of Death and angry as all the Shades.',
+    "Death's daughter was what she was, and a nymph, with Vitamancy and Messormancy both at her command, and no Shade could have matched her anger.",
+    1,
+  ],
+  [
+    'and not a short one of which a single word is left',
+    'army surgeon',
+    SURGEON,
+    'Tom had deserted from the army by then, and he had stolen more hens than he could count.',
+    0,
+  ],
+  ['nor one from which she has only cut a word', 'army surgeon', SURGEON, SURGEON.replace('army ', ''), 0],
+])('%s', (_, occupation, before, after, count) => {
+  const found = item('character', 'Tom', { occupation }, [revealed('occupation', before)]);
+  const rewordedItems = listItemsOfRewordedSentences({
+    oldPassage: { ...readPassage(before), items: [found] },
+    newPassage: { ...readPassage(after), items: [], foundItems: [] },
+    isNew: () => true,
+    isStanding: () => false,
+  });
+  expect(rewordedItems).toHaveLength(count);
+});

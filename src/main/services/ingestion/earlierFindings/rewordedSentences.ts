@@ -54,24 +54,39 @@ function compare(oldWords: string, text: string) {
   const replacedBy = (isSuch: (newWord: string) => boolean): string =>
     ops.flatMap((one) => (one.op === 'sub' && isSuch(one.book) ? one.quote : [])).join(' ');
   const isPronoun = (word: string): boolean => PRONOUNS.has(word.toLowerCase());
-  const oldLength = skeletonWords(oldWords).length;
+  const [wordsBefore, wordsNow] = [skeletonWords(oldWords), skeletonWords(text)];
+  const oldLength = wordsBefore.length;
+  const [lostCount, newCount] = [
+    wordsBefore.filter((word) => !wordsNow.includes(word)).length,
+    wordsNow.filter((word) => !wordsBefore.includes(word)).length,
+  ];
   return {
     text,
     words: skeletonText(`${text} ${replacedBy(isPronoun)}`),
     lostNames: skeletonText(replacedBy((word) => word !== word.toLowerCase() && !isPronoun(word))),
     // A much longer sentence has “he” and “the” of any other, so there the order counts as well.
-    wordsKept: skeletonWords(text).length > oldLength * 2 ? 1 - edits / oldLength : wordShare(oldWords, text),
+    wordsKept: wordsNow.length > oldLength * 2 ? 1 - edits / oldLength : wordShare(oldWords, text),
+    // Whoever cuts a word, or puts another in its place, means it.
+    isInOtherWords: lostCount > 2 && newCount >= lostCount,
   };
 }
 
-/**
- * Whether the new text has what the old one had of a value: of a name, any word will do, but “sixty years” no longer says “fifty years”.
- * What a model has put in its own words has none.
- */
+/** The words of a value that the old text had, and those of them that the new one has. What a model has put in its own words has none. */
+function compareValue(value: unknown, oldWords: string, newWords: string) {
+  const wordsBefore = namingWords(asText(value)).filter((word) => hasWord(oldWords, word));
+  return { wordsBefore, wordsLeft: wordsBefore.filter((word) => hasWord(newWords, word)) };
+}
+
+/** Whether the new text has what the old one had of a value: of a name, any word will do, but “sixty years” no longer says “fifty years”. */
 function isStillTold(value: unknown, isName: boolean, oldWords: string, newWords: string): boolean {
-  const parts = namingWords(asText(value)).filter((word) => hasWord(oldWords, word));
-  const isLeft = (word: string): boolean => hasWord(newWords, word);
-  return isName ? parts.length === 0 || parts.some(isLeft) : parts.every(isLeft);
+  const { wordsBefore, wordsLeft } = compareValue(value, oldWords, newWords);
+  return wordsLeft.length === wordsBefore.length || (isName && wordsLeft.length > 0);
+}
+
+/** Whether a value that takes many words is told in other words by now. Of a short one, “army” would be left of an army surgeon. */
+function isRephrased(value: unknown, oldWords: string, newWords: string): boolean {
+  const { wordsBefore, wordsLeft } = compareValue(value, oldWords, newWords);
+  return wordsLeft.length > 2 && wordsLeft.length * 2 >= wordsBefore.length;
 }
 
 /**
@@ -112,8 +127,10 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
       const holdsName = holdsNames(candidateType, field);
       const findTelling = (value: unknown, isName = holdsName) =>
         closeSentences.find(
-          ({ words, lostNames }) =>
-            !(isName && findNames(value)({ words: lostNames })) && isStillTold(value, isName, oldWords, words),
+          ({ words, lostNames, isInOtherWords }) =>
+            !(isName && findNames(value)({ words: lostNames })) &&
+            (isStillTold(value, isName, oldWords, words) ||
+              (isInOtherWords && !isName && !isList && isRephrased(value, oldWords, words))),
         );
       const isDoubtful = !isList && closeSentences.filter(({ wordsKept }) => wordsKept >= MUCH_KEPT).length > 1;
       const words = (isList ? closeSentences : replacements).map((one) => one.words).join('');
