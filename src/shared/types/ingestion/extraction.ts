@@ -48,6 +48,10 @@ export interface FieldProvenanceEntry {
   origin: (typeof FIELD_ORIGINS)[number];
   confidence: FactConfidence;
   quote?: string;
+  /** Quoted from a sentence that said something else in the draft before. */
+  isRewritten?: true;
+  /** An old sentence further on has the last word, so the bible keeps that. */
+  isOutrun?: true;
   /** What was quoted in earlier drafts, where the author has only reworded that since. */
   earlierQuotes?: string[];
   reasoning?: string;

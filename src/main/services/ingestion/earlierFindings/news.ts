@@ -24,7 +24,7 @@ import { type Source, type Subject, type Subjects, type Told, wordsFor } from '.
  */
 
 /** Parts of a finding, each to be stored by itself. What she is asked has no ruling yet, and comes first. */
-type Judged<Found> = [Part<Found>, ...Part<Found>[]];
+export type Judged<Found> = [Part<Found>, ...Part<Found>[]];
 interface Part<Found> {
   item: Found;
   ruling: Ruling | null;

@@ -19,6 +19,13 @@ export const isNoted = ({ correctedFrom }: FieldProvenanceEntry): boolean => cor
 export const isCorrected = ({ fieldProvenance }: Pick<IngestionCandidate, 'fieldProvenance'>): boolean =>
   fieldProvenance.some(isNoted);
 
+/** The fields of a card in which an old sentence has the last word. Whoever types something there means it. */
+export const outrunFields = (entries: readonly FieldProvenanceEntry[]): string[] => {
+  const isLeft = (entry: FieldProvenanceEntry): boolean => !entry.isOutrun || isNoted(entry);
+  const otherFields = entries.filter(isLeft).map(({ field }) => field);
+  return entries.flatMap(({ field }) => (otherFields.includes(field) ? [] : field));
+};
+
 /** A card without the corrections that she has taken back: the quotation speaks for what was found again. */
 export function withoutUndone(card: IngestionCandidate): IngestionCandidate {
   const fieldProvenance = card.fieldProvenance.flatMap((entry) => {

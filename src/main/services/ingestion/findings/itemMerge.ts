@@ -85,7 +85,9 @@ export function unionFieldProvenance(
         copy.reasoning ?? '',
         copy.sourceChunkId ?? '',
       ]);
-      if (!entriesByKey.has(key)) entriesByKey.set(key, copy);
+      const knownEntry = entriesByKey.get(key);
+      // What has become the last word since is no longer outrun.
+      if (!knownEntry || (knownEntry.isOutrun && !copy.isOutrun)) entriesByKey.set(key, copy);
     }
   }
   return [...entriesByKey.values()];

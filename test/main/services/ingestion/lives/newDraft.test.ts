@@ -68,6 +68,8 @@ const [HALL, MIDNIGHT, KNIFE] = [
 const castle = (takes: Record<string, string>, answer?: 'later') =>
   evening(`Storm: The fire is out. / Mill: ${Object.keys(takes).join(' ')} / Ford`, { takes, answer });
 
+const trades = (early: string, late: string): string => `Storm: Wren is a ${early}. / Mill: Wren is a ${late}. / Ford`;
+
 const AT_SEA = 'He had been at sea since the spring, and the old captain had taught him all that he knew.';
 const [SINCE_SPRING, TAUGHT] = [
   'He had been at sea since the spring.',
@@ -884,6 +886,44 @@ leadLives([
       `Storm: ${whereTwoMeet('Wren may be hurt. It rained.')} Wren is dead. It rained. / Mill / Ford`,
     ],
     bible: 'Wren is dead.',
+  },
+  {
+    life: 'she hears once of a trade that she has rewritten, though an old sentence has the last word',
+    evenings: [trades('keeper', 'captain'), trades('smuggler', 'captain')],
+    asked: 'Wren is a smuggler.',
+    bible: 'Wren is a captain.',
+  },
+  {
+    life: 'and no more than once',
+    evenings: [
+      trades('keeper', 'captain'),
+      trades('smuggler', 'captain'),
+      `${trades('smuggler', 'captain')}: It rained.`,
+    ],
+    asked: '',
+    bible: 'Wren is a captain.',
+  },
+  {
+    life: 'the old sentence stays the last word where both stand in one passage',
+    evenings: ['Storm: Wren is a keeper. Wren is a captain. / Mill', 'Storm: Wren is a nun. Wren is a captain. / Mill'],
+    asked: 'Wren is a nun.',
+    bible: 'Wren is a captain.',
+  },
+  ...([undefined, 'no', 'later'] as const).map((answer) => ({
+    life: `once that is gone, she is asked in earnest, whatever she has said before (${answer ?? 'yes'})`,
+    evenings: [
+      trades('keeper', 'captain'),
+      evening(trades('smuggler', 'captain'), { answer }),
+      'Storm: Wren is a smuggler. / Mill: It rained. / Ford',
+    ],
+    asked: 'Wren is a smuggler.',
+    bible: 'Wren is a smuggler.',
+  })),
+  {
+    life: 'a trade that is only put in other words is no news there',
+    evenings: [trades('keeper', 'captain'), trades('keeper', 'captain').replace('Wren', 'In those years, Wren')],
+    asked: '',
+    bible: 'Wren is a captain.',
   },
   {
     life: 'a sentence that is two by now tells nothing new in the same words',
