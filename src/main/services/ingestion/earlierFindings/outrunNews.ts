@@ -3,7 +3,7 @@ import { asText } from '../../../../shared/common/unknownValues';
 import { changingFields, WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
 import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
-import type { SourcedItem } from '../findings/itemMerge';
+import { mergeItems, type SourcedItem } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 import type { Judged } from './news';
 import type { Subjects } from './subjects';
@@ -28,25 +28,25 @@ export function* withOutrunNews<Found extends SourcedItem>(
   );
   const isNews = ({ field, quote, isRewritten }: FieldProvenanceEntry): boolean =>
     !!isRewritten && !toldBefore.some((entry) => entry.field === field && entry.quote === quote);
-  let news: Found | undefined;
-  for (const newItem of newItems) {
+  const outrunItems = newItems.flatMap((newItem) => {
+    const saysMore = (field: string): boolean =>
+      !hasWordsOf(asText(item.payload[field]), asText(newItem.payload[field]));
+    const newsFields = newItem.fields.filter(isNews).map(({ field }) => field);
     const isOutrun = (field: string): boolean =>
-      mayBeOutrun.includes(field) &&
-      !hasWordsOf(asText(item.payload[field]), asText(newItem.payload[field])) &&
-      newItem.fields.some((entry) => entry.field === field && isNews(entry));
-    const otherFields = fieldsOf(newItem).filter((field) => !isOutrun(field));
-    if (otherFields.length === fieldsOf(newItem).length) continue;
-    const [judged] = yield* judge(withoutFields(newItem, otherFields));
-    if (judged.ruling || fieldsOf(judged.item).length === 0) continue;
-    const fields = judged.item.fields.map((entry) => ({ ...entry, isOutrun: true }));
-    news = {
-      ...(news ?? judged.item),
-      payload: { ...news?.payload, ...judged.item.payload },
-      fields: [...(news?.fields ?? []), ...fields],
-    };
-  }
-  if (!news) return parts;
-  if (ruling) return [{ item: news, ruling: null }, ...parts];
-  const payload = { ...news.payload, ...question.payload };
-  return [{ item: { ...question, payload, fields: [...question.fields, ...news.fields] }, ruling }, ...otherParts];
+      mayBeOutrun.includes(field) && newsFields.includes(field) && saysMore(field);
+    const fields = fieldsOf(newItem);
+    return fields.some(isOutrun)
+      ? withoutFields(
+          newItem,
+          fields.filter((field) => !isOutrun(field)),
+        )
+      : [];
+  });
+  const [outrunItem] = mergeItems(outrunItems, undefined, () => '').merged;
+  const [news] = outrunItem ? yield* judge(outrunItem) : [];
+  if (!news || news.ruling || fieldsOf(news.item).length === 0) return parts;
+  const outrunEntries = news.item.fields.map((entry) => ({ ...entry, isOutrun: true as const }));
+  if (ruling) return [{ item: { ...news.item, fields: outrunEntries }, ruling: null }, ...parts];
+  const payload = { ...news.item.payload, ...question.payload };
+  return [{ item: { ...question, payload, fields: [...question.fields, ...outrunEntries] }, ruling }, ...otherParts];
 }
