@@ -47,7 +47,7 @@ export const yieldedValues = ({ factsSkipped = [] }: Summary): string[] =>
 /** Why a value stays in the bible, said of one and of several. A card says it before she approves another. */
 export const WHY_IT_STAYS = {
   settled: ['stays as you settled it', 'stay as you settled them'],
-  toldLater: ['stays, since a later passage tells more', 'stay, since a later passage tells more'],
+  toldLater: ['stays, since a later passage says so', 'stay, since a later passage says so'],
 } as const;
 
 function settledByHer(summary: Summary): string {

@@ -219,7 +219,7 @@ leadLives([
       ...BURIED,
       ...tells(
         'Storm: Wren is ill. / Mill / Ford',
-        ' 1 value stays, since a later passage tells more. Wren · Current status: “dead”, not “ill”',
+        ' 1 value stays, since a later passage says so. Wren · Current status: “dead”, not “ill”',
       ),
     ],
     bible: 'Wren is dead.',
