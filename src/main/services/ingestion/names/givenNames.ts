@@ -112,6 +112,7 @@ export function nameReader(names: ChangedNames, givenName: GivenNames): typeof c
     const former = underNames(names, name);
     if (former === name) return name;
     const successor = currentName(kinds, givenName(kinds, former).name);
-    return successor === former ? name : successor;
+    // “Edmund's father” is still “Arthur's father” there.
+    return successor === former && !hasRecord(kinds, former) ? name : successor;
   };
 }

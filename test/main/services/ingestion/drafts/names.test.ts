@@ -389,3 +389,25 @@ test('somebody who has another name in one part of a novel is known by it in the
     new Map(Object.entries({ Ilo: 'Ivo', Nora: 'Mara', Igo: 'Ivo', Vera: 'Mara' })),
   );
 });
+
+test('whoever is named after somebody has the name that the bible has, also in a tie', async () => {
+  const draftOf = (son: string) => {
+    const words = `${son}'s father was close to Ivo`;
+    const father = `${son}'s father`;
+    const tie = { from: father, to: 'Ivo', type: 'KNOWS', relation: 'close' };
+    return readAndApprove(
+      `${novel('Storm', 'Tower', 'Mill')} ${words}, and ${son} knew that as well as they all did.`,
+      {
+        [`and ${son}`]: occupied(son, 'thief', `${son} knew that`),
+        [`${son}'s`]: occupied(father, 'banker', words),
+        Ivo: occupied('Ivo', 'baker', words),
+        [words]: item('relationship', `${father} and Ivo`, tie, [revealed('relation', words)]),
+      },
+    );
+  };
+  await draftOf('Tom');
+  await runPromotion(graph);
+  renameSubject('character', 'Tom', 'Hal');
+  expect((await draftOf('Hal')).asked).toEqual([]);
+  expect(await runPromotion(graph)).toMatchObject({ declined: [], errors: [] });
+});
