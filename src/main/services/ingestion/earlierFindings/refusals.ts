@@ -1,5 +1,7 @@
 import type { Steps } from '../../../../shared/common/steps';
+import { asText } from '../../../../shared/common/unknownValues';
 import { changingFields, WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
+import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import { type SourcedItem, valuesIn } from '../findings/itemMerge';
@@ -54,8 +56,11 @@ function tellAsRuled(
     const wasFound = valuesIn(isList ? listSaid(foundOn(ruling), field) : []);
     return !listSaid(ruling, field).every(wasFound);
   }
+  /** Whether what she has typed says this as well: she may have summed up somebody's looks. */
+  const hasSaid = (one: IngestionCandidate): boolean => hasWordsOf(asText(listSaid(one, field)[0]), asText(value));
   // What never changes in a story, such as a mother tongue, is settled for good once she has typed it.
-  if (correctedRulings.some((one) => hasTyped(one) && (!mayChange || hasReplaced(one)))) return NOTHING;
+  if (correctedRulings.some((one) => hasTyped(one) && (!mayChange || hasReplaced(one) || (!isList && hasSaid(one)))))
+    return NOTHING;
 
   const rulingsOnField = rulings.filter((one) => listSaid(one, field).length > 0);
   const approval = rulingsOnField.find((one) => !isRefused(one) && isOnWords(one) && (!isList || hasValue(one)));

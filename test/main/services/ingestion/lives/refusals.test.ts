@@ -429,6 +429,18 @@ leadLives([
     asked: "Wren's distinctive features: one arm.",
   },
   {
+    life: 'but not what she has summed up there herself',
+    evenings: [
+      evening("Storm: Wren's distinctive features: green eyes. / Mill: Wren's distinctive features: red hair. / Ford", {
+        answer: 'later',
+      }),
+      correct('Wren', { distinctiveFeatures: 'green eyes, red hair' }),
+      promote,
+      "Storm / Mill: Wren's distinctive features: red hair. / Ford",
+    ],
+    asked: '',
+  },
+  {
     life: 'a word that she has typed over the last trade refuses none that the text had before, once the last one is cut',
     evenings: [
       evening('Storm: Wren is a cook. / Mill / Ford: Wren is a spy.', { answer: 'later' }),
