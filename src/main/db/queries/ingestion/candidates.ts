@@ -464,15 +464,12 @@ export const countDecidedCandidates = (documentId: string): number =>
 export function isBroughtBy(runId: string): SQL | undefined {
   const documentId = getRun(runId)?.documentId ?? '';
   const { candidateType, title, payload } = candidates;
-  const hasCopyIn = (documentIds: readonly string[], since: SQL): SQL => sql`EXISTS (SELECT 1 FROM ${candidates} AS copy
-    WHERE copy.candidate_type = ${candidateType} AND copy.title = ${title} AND copy.status = 'superseded'
-      AND copy.document_id IN ${idsIn(documentIds)} AND copy.created_at >= (${since})
+  const hasCopy = (isOfReading: SQL): SQL => sql`EXISTS (SELECT 1 FROM ${candidates} AS copy
+    WHERE copy.candidate_type = ${candidateType} AND copy.title = ${title} AND copy.status = 'superseded' AND ${isOfReading}
       AND NOT EXISTS (SELECT key, value FROM json_each(${payload}) EXCEPT SELECT key, value FROM json_each(copy.payload)))`;
-  const waitsSince = hasCopyIn([documentId], sql`''`);
-  const hasWaited = hasCopyIn(
-    listDraftsFollowed(documentId),
-    sql`SELECT created_at FROM documents WHERE id = ${documentId}`,
-  );
+  const waitsSince = and(isPending, hasCopy(sql`copy.run_id = ${runId}`));
+  const hasWaited = hasCopy(sql`copy.document_id IN ${idsIn(listDraftsFollowed(documentId))}
+    AND copy.created_at >= (SELECT created_at FROM documents WHERE id = ${documentId})`);
   return and(or(eq(candidates.runId, runId), waitsSince), not(hasWaited));
 }
 

@@ -826,6 +826,16 @@ leadLives([
     asked: "Wren is a nurse. Tom is ill. Tom's build: tall. Zed is ill.",
   },
   {
+    life: 'and each card stands under one of them, though both have read the same text',
+    evenings: [
+      later('Storm: Wren is dead. / Mill: Tom is ill. / Ford', { unheard: 'Tom' }),
+      later('…'),
+      later('… / Quay'),
+      finds(['Tom', 'Wren'], 1),
+      finds([], 2),
+    ],
+  },
+  {
     life: 'nor whoever only has another name in it',
     evenings: [later(toldOf('Beth')), later(`${toldOf('Ruth')} / Quay: Ada is ill.`), brought(['Ada'])],
   },
