@@ -2,8 +2,7 @@ import type { Steps } from '../../../../shared/common/steps';
 import { asText } from '../../../../shared/common/unknownValues';
 import { changingFields, WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
 import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
-import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
-import { mergeItems, type SourcedItem } from '../findings/itemMerge';
+import { isSameValue, mergeItems, type SourcedItem } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 import type { Judged } from './news';
 import type { Subjects } from './subjects';
@@ -19,28 +18,21 @@ export function* withOutrunNews<Found extends SourcedItem>(
   newItems: readonly Found[],
   { judge, subjects }: { judge: (item: Found) => Steps<Judged<Found>>; subjects: Subjects },
 ): Steps<Judged<Found>> {
-  const { record, toldBefore } = yield* subjects.findSubject(item);
+  const { record, outrun } = yield* subjects.findSubject(item);
   if (!record) return parts;
   const [{ item: question, ruling }, ...otherParts] = parts;
   const askedFields = ruling ? [] : fieldsOf(question);
   const mayBeOutrun = changingFields(item.candidateType).filter(
     (field) => !WHERE_STORY_LEAVES.includes(field) && !askedFields.includes(field),
   );
-  const isNews = ({ field, quote, isRewritten }: FieldProvenanceEntry): boolean =>
-    !!isRewritten && !toldBefore.some((entry) => entry.field === field && entry.quote === quote);
   const outrunItems = newItems.flatMap((newItem) => {
-    const saysMore = (field: string): boolean =>
-      !hasWordsOf(asText(item.payload[field]), asText(newItem.payload[field]));
-    const newsFields = newItem.fields.filter(isNews).map(({ field }) => field);
-    const isOutrun = (field: string): boolean =>
-      mayBeOutrun.includes(field) && newsFields.includes(field) && saysMore(field);
-    const fields = fieldsOf(newItem);
-    return fields.some(isOutrun)
-      ? withoutFields(
-          newItem,
-          fields.filter((field) => !isOutrun(field)),
-        )
-      : [];
+    const { payload, fields } = newItem;
+    const isNews = (field: string): boolean =>
+      fields.some((entry) => entry.field === field && entry.isRewritten) &&
+      !hasWordsOf(asText(item.payload[field]), asText(payload[field])) &&
+      !outrun.some((one) => isSameValue(one.payload[field], payload[field]));
+    const otherFields = fieldsOf(newItem).filter((field) => !mayBeOutrun.includes(field) || !isNews(field));
+    return otherFields.length < fieldsOf(newItem).length ? withoutFields(newItem, otherFields) : [];
   });
   const [outrunItem] = mergeItems(outrunItems, undefined, () => '').merged;
   const [news] = outrunItem ? yield* judge(outrunItem) : [];
