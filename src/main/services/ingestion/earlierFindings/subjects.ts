@@ -49,7 +49,7 @@ export function wordsFor(field: string, { candidateType, fields }: Omit<Told, 'p
 
 /** Her yes to what an old sentence outruns is no ruling, and neither is her no: once that sentence is gone, she is asked in earnest. */
 function withoutOutrun(ruling: IngestionCandidate): IngestionCandidate[] {
-  const outrun = outrunFields(ruling.fieldProvenance);
+  const outrun = outrunFields(ruling);
   if (outrun.length === 0) return [ruling];
   const finding = { ...ruling, fields: ruling.fieldProvenance };
   const { fields: fieldProvenance, ...remainder } = withoutFields(finding, outrun);
@@ -172,7 +172,7 @@ export function* loadSubjects(source: Source) {
       const isSame = (one: IngestionCandidate): boolean => isRefused(one) || subjectOf(one) === subjectOf(item);
       const allRulings = rulings.filter((one) => holdsForText(one) && isSame(one));
       const rulingsOnSubject = allRulings.flatMap(withoutOutrun);
-      const outrun = allRulings.filter((one) => one.fieldProvenance.some(({ isOutrun }) => isOutrun));
+      const outrun = allRulings.filter((one) => one.fieldProvenance.some(({ isOutrun }) => isOutrun)).map(asFound);
       const waitsBeside = (field: string, approvals: readonly IngestionCandidate[]): boolean => {
         const waitingCards = waitingIn(source.documentId).get(identityKey(namedItem)) ?? [];
         /** Whether she has approved what speaks for it there. A name that only the text has changed says nothing new. */

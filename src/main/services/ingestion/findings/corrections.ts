@@ -1,5 +1,5 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import { asText } from '../../../../shared/common/unknownValues';
+import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import {
@@ -19,12 +19,16 @@ export const isNoted = ({ correctedFrom }: FieldProvenanceEntry): boolean => cor
 export const isCorrected = ({ fieldProvenance }: Pick<IngestionCandidate, 'fieldProvenance'>): boolean =>
   fieldProvenance.some(isNoted);
 
-/** The fields of a card in which an old sentence has the last word. Whoever types something there means it. */
-export const outrunFields = (entries: readonly FieldProvenanceEntry[]): string[] => {
-  const isLeft = (entry: FieldProvenanceEntry): boolean => !entry.isOutrun || isNoted(entry);
-  const otherFields = entries.filter(isLeft).map(({ field }) => field);
-  return entries.flatMap(({ field }) => (otherFields.includes(field) ? [] : field));
-};
+/** The fields of a card in which an old sentence has the last word. Whoever types another value there, and approves that, means it. */
+export function outrunFields({ status, payload, fieldProvenance }: IngestionCandidate): string[] {
+  const isHers = ({ field, correctedFrom }: FieldProvenanceEntry): boolean =>
+    correctedFrom !== undefined &&
+    status !== 'rejected' &&
+    !isEmptyValue(payload[field]) &&
+    !isSameValue(payload[field], correctedFrom);
+  const otherFields = fieldProvenance.filter((entry) => !entry.isOutrun || isHers(entry)).map(({ field }) => field);
+  return fieldProvenance.flatMap(({ field }) => (otherFields.includes(field) ? [] : field));
+}
 
 /** A card without the corrections that she has taken back: the quotation speaks for what was found again. */
 export function withoutUndone(card: IngestionCandidate): IngestionCandidate {
