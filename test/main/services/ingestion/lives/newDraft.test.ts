@@ -258,31 +258,12 @@ leadLives([
     bible: "The fire's resolution: the count dies.",
   },
   {
-    life: 'a new scar is a question, beside all that an earlier chapter tells of her looks',
+    life: 'a new scar is a question, though an earlier chapter has described her before',
     evenings: [
       "Storm: Wren's distinctive features: red hair. / Mill / Ford",
       "Storm: Wren's distinctive features: red hair. / Mill / Ford: Wren's distinctive features: a scar.",
     ],
-    asked: "Wren's distinctive features: red hair; a scar.",
-    bible: "Wren's distinctive features: red hair; a scar.",
-  },
-  {
-    life: 'the scar stays beside her red hair when only its sentence is put in other words',
-    evenings: [
-      "Storm: Wren's distinctive features: red hair. / Mill / Ford",
-      "Storm: Wren's distinctive features: red hair. / Mill / Ford: Wren's distinctive features: a scar.",
-      "Storm: As ever, Wren's distinctive features: red hair. / Mill / Ford: Wren's distinctive features: a scar.",
-    ],
-    asked: '',
-    bible: "Wren's distinctive features: red hair; a scar.",
-  },
-  {
-    life: 'and other hair takes the place of hers',
-    evenings: [
-      "Storm: Wren's distinctive features: red hair. / Mill / Ford",
-      "Storm: Wren's distinctive features: black hair. / Mill / Ford",
-    ],
-    asked: "Wren's distinctive features: black hair.",
+    asked: "Wren's distinctive features: a scar.",
   },
   {
     life: 'what is left of a sentence about somebody who is cut is news of whom it is about now',
@@ -938,18 +919,6 @@ leadLives([
     asked: 'Wren is a smuggler.',
     bible: 'Wren is a smuggler.',
   })),
-  {
-    life: 'also if she has emptied it on the card, since the bible keeps the other',
-    evenings: [
-      trades('keeper', 'captain'),
-      evening(trades('smuggler', 'captain'), { answer: 'later' }),
-      correct('Wren', { occupation: '' }),
-      promote,
-      'Storm: Wren is a smuggler. / Mill: It rained. / Ford',
-    ],
-    asked: 'Wren is a smuggler.',
-    bible: 'Wren is a smuggler.',
-  },
   {
     life: 'a trade that is only put in other words is no news there',
     evenings: [trades('keeper', 'captain'), trades('keeper', 'captain').replace('Wren', 'In those years, Wren')],

@@ -426,8 +426,7 @@ leadLives([
       promote,
       "Storm: Wren's distinctive features: green eyes. / Mill / Ford: Wren's distinctive features: one arm.",
     ],
-    asked: "Wren's distinctive features: sea green eyes; one arm.",
-    bible: "Wren's distinctive features: sea green eyes; one arm.",
+    asked: "Wren's distinctive features: one arm.",
   },
   {
     life: 'but not what she has summed up there herself',
