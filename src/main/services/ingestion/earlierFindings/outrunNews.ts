@@ -5,40 +5,88 @@ import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
 import { isSameValue, mergeItems, type SourcedItem } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 import type { Judged } from './news';
-import type { Subjects } from './subjects';
+import { isRefused } from './rulings';
+import type { Subject, Subjects } from './subjects';
 
 /**
- * Adds to the parts of a finding what rewritten sentences say of its subject where an old one further on has the last word. She has made an
- * electrician a plumber, and may have forgotten the chapter that goes on calling him an electrician. The bible keeps that until she changes it
- * there, and the card says so. She is told once.
+ * What changes as a story goes on, such as a trade, its last sentence tells best. But once the author has made an electrician a plumber, a later
+ * chapter that still calls him an electrician doesn't settle which of them he is: she does.
  */
+
+/** Who is dead, who has the ring and how two get on, the end of a story settles. */
+const SETTLED_BY_END = [...WHERE_STORY_LEAVES, 'dynamic'];
+
+function onlyFields<Found extends SourcedItem>(item: Found, isWanted: (field: string) => boolean): Found[] {
+  const fields = fieldsOf(item);
+  const otherFields = fields.filter((field) => !isWanted(field));
+  return otherFields.length < fields.length ? [withoutFields(item, otherFields)] : [];
+}
+
+/** What rewritten sentences say otherwise than an old one further on, which has the last word in `item`. */
+const listOutrun = <Found extends SourcedItem>(
+  item: Found,
+  items: readonly Found[],
+  { outrun }: Pick<Subject, 'outrun'>,
+): Found[] =>
+  items.flatMap((one) =>
+    onlyFields(
+      one,
+      (field) =>
+        one.fields.some((entry) => entry.field === field && entry.isRewritten) &&
+        !hasWordsOf(asText(item.payload[field]), asText(one.payload[field])) &&
+        !outrun.some(({ payload }) => isSameValue(payload[field], one.payload[field])),
+    ),
+  );
+
+/** The last word, where the bible has what she has preferred to it, and no sentence says that any longer. */
+function listLeftOver<Found extends SourcedItem>(
+  item: Found,
+  items: readonly Found[],
+  { outrun, record }: Pick<Subject, 'outrun' | 'record'>,
+): Found[] {
+  const isInBible = (field: string, { payload }: Pick<Found, 'payload'>): boolean =>
+    isSameValue(payload[field], record?.[field]);
+  return onlyFields(
+    item,
+    (field) =>
+      outrun.some((one) => !isRefused(one) && isInBible(field, one)) && !items.some((one) => isInBible(field, one)),
+  );
+}
+
+/** Adds to the parts of a finding what she has to settle so. `items` are all findings on the subject. She is asked once for each value. */
 export function* withOutrunNews<Found extends SourcedItem>(
   parts: Judged<Found>,
   item: Found,
-  newItems: readonly Found[],
+  items: readonly Found[],
   { judge, subjects }: { judge: (item: Found) => Steps<Judged<Found>>; subjects: Subjects },
 ): Steps<Judged<Found>> {
-  const { record, outrun } = yield* subjects.findSubject(item);
-  if (!record) return parts;
+  const subject = yield* subjects.findSubject(item);
+  if (!subject.record) return parts;
   const [{ item: question, ruling }, ...otherParts] = parts;
   const askedFields = ruling ? [] : fieldsOf(question);
   const mayBeOutrun = changingFields(item.candidateType).filter(
-    (field) => !WHERE_STORY_LEAVES.includes(field) && !askedFields.includes(field),
+    (field) => ![...SETTLED_BY_END, ...askedFields].includes(field),
   );
-  const outrunItems = newItems.flatMap((newItem) => {
-    const { payload, fields } = newItem;
-    const isNews = (field: string): boolean =>
-      fields.some((entry) => entry.field === field && entry.isRewritten) &&
-      !hasWordsOf(asText(item.payload[field]), asText(payload[field])) &&
-      !outrun.some((one) => isSameValue(one.payload[field], payload[field]));
-    const otherFields = fieldsOf(newItem).filter((field) => !mayBeOutrun.includes(field) || !isNews(field));
-    return otherFields.length < fieldsOf(newItem).length ? withoutFields(newItem, otherFields) : [];
-  });
+  const outrunItems = listOutrun(item, items, subject).flatMap((one) =>
+    onlyFields(one, (field) => mayBeOutrun.includes(field)),
+  );
   const [outrunItem] = mergeItems(outrunItems, undefined, () => '').merged;
-  const [news] = outrunItem ? yield* judge(outrunItem) : [];
-  if (!news || news.ruling || fieldsOf(news.item).length === 0) return parts;
-  const outrunEntries = news.item.fields.map((entry) => ({ ...entry, isOutrun: true as const }));
-  if (ruling) return [{ item: { ...news.item, fields: outrunEntries }, ruling: null }, ...parts];
-  const payload = { ...news.item.payload, ...question.payload };
-  return [{ item: { ...question, payload, fields: [...question.fields, ...outrunEntries] }, ruling }, ...otherParts];
+  const [judged] = outrunItem ? yield* judge(outrunItem) : [];
+  const news = judged && !judged.ruling ? judged.item : withoutFields(item, fieldsOf(item));
+  const newsFields = fieldsOf(news);
+  const [leftOver] = listLeftOver(item, items, subject).flatMap((one) =>
+    onlyFields(one, (field) => mayBeOutrun.includes(field) && !newsFields.includes(field)),
+  );
+  if (newsFields.length === 0 && !leftOver) return parts;
+  const lastWords = newsFields.map((field) => `Further on, the text still says “${asText(item.payload[field])}”.`);
+  const addition: Found = {
+    ...news,
+    payload: { ...leftOver?.payload, ...news.payload },
+    fields: [...news.fields.map((entry) => ({ ...entry, isOutrun: true as const })), ...(leftOver?.fields ?? [])],
+    rationale: [...lastWords, ruling ? news.rationale : question.rationale].join(' ').trim(),
+  };
+  if (ruling) return [{ item: addition, ruling: null }, ...parts];
+  const payload = { ...addition.payload, ...question.payload };
+  const fields = [...question.fields, ...addition.fields];
+  return [{ item: { ...question, payload, fields, rationale: addition.rationale }, ruling }, ...otherParts];
 }

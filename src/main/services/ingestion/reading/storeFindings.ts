@@ -57,15 +57,11 @@ function* judgeFindings({ documentId, extractions, runId }: Findings) {
   const { merged, ...counts } = yield* mergeInSteps(toldItems, undefined, subjectOf, ({ newIn = '' }) =>
     textsByAge.indexOf(newIn),
   );
-  const newItemsBySubject = groupBy(
-    toldItems.filter(({ newIn }) => newIn),
-    subjectOf,
-  );
+  const itemsBySubject = groupBy(toldItems, subjectOf);
   const partsByFinding = [];
   for (const item of merged) {
-    const parts = yield* judge(item);
-    const newItems = newItemsBySubject.get(subjectOf(item));
-    partsByFinding.push(newItems ? yield* withOutrunNews(parts, item, newItems, { judge, subjects }) : parts);
+    const items = itemsBySubject.get(subjectOf(item)) ?? [];
+    partsByFinding.push(yield* withOutrunNews(yield* judge(item), item, items, { judge, subjects }));
   }
   const waitingCount = partsByFinding.filter(([{ ruling }]) => !ruling).length;
   const byType = countEach(

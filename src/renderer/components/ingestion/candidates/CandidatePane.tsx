@@ -174,10 +174,7 @@ function otherInWords({ value, standing }: OtherValue): string {
   if (standing === 'typed') return `You have typed ${inQuotes(value)} before`;
   const inBible = `In the bible now: ${value ? inQuotes(value) : 'nothing'}`;
   if (standing === 'replaced') return `${inBible}, until you promote this`;
-  if (standing === 'open') return inBible;
-  // What she types is her word.
-  const whatHelps = standing === 'toldLater' ? '. Edit… puts yours in its place' : '';
-  return `${inBible}, which ${WHY_IT_STAYS[standing][0]}${whatHelps}`;
+  return standing === 'open' ? inBible : `${inBible}, which ${WHY_IT_STAYS[standing][0]}`;
 }
 
 function Claim({ label, claim: { field, value, support }, otherValue }: ClaimProps) {

@@ -7,8 +7,8 @@ import { enter } from './acts';
 import { beginSeries, compareBible, evening } from './kit';
 
 /**
- * An author hands in books, drafts, chapters and second readings at random, and says yes to all that she is asked. Whenever she
- * has done so, the bible holds what her story tells last. `LIVES=200 npm test -- atRandom` leads more of them.
+ * An author hands in books, drafts, chapters and second readings at random, and says yes to all that she is asked, unless a
+ * later chapter tells it otherwise. So the bible holds what her story tells last. `LIVES=200 npm test -- atRandom` leads more of them.
  */
 
 const LIVES = Number(process.env.LIVES ?? 10);
@@ -78,7 +78,7 @@ async function leadAtRandom(seed: number): Promise<string | undefined> {
     }
     outline ||= outlineOf(book);
     const how = { force: deed === 'reads again', model: deed === 'asks another' ? 'better' : 'big' };
-    await evening(outline, { ...how, from })(series);
+    await evening(outline, { ...how, from, knowsTheEnd: true })(series);
     story.push(`${deed}: ${outline}`);
 
     for (const subject of subjects) {

@@ -90,6 +90,8 @@ interface How {
   called?: string;
   /** What the model makes of a sentence, which it quotes all the same. */
   takes?: Record<string, string>;
+  /** She says no to what a later chapter tells otherwise (`outrunNews`). */
+  knowsTheEnd?: true;
   /** She says yes to all of it and promotes it, but for these. */
   answer?: 'no' | 'later' | 'yes, and promotes nothing';
 }
@@ -169,6 +171,7 @@ export const evening =
       asBefore,
       onlyMissing,
       called,
+      knowsTheEnd,
       answer,
     }: How = {},
   ): Act =>
@@ -228,6 +231,14 @@ export const evening =
     finishRun(runId, 'done');
     series.asked = listWaiting();
     if (answer === 'later') return;
+    const outrun = listCandidatesByStatus('pending').filter((one) =>
+      one.fieldProvenance.some((entry) => entry.isOutrun),
+    );
+    if (knowsTheEnd)
+      updateCandidateStatusBulk(
+        outrun.map(({ id }) => id),
+        'rejected',
+      );
     if (!answer) return promote(series);
     const ids = listCandidatesByStatus('pending').map(({ id }) => id);
     updateCandidateStatusBulk(ids, answer === 'no' ? 'rejected' : 'approved');

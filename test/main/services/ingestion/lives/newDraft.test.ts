@@ -888,10 +888,10 @@ leadLives([
     bible: 'Wren is dead.',
   },
   {
-    life: 'she hears once of a trade that she has rewritten, though an old sentence has the last word',
+    life: 'a trade that she has rewritten is a question, though an old sentence further on has the last word',
     evenings: [trades('keeper', 'captain'), trades('smuggler', 'captain')],
     asked: 'Wren is a smuggler.',
-    bible: 'Wren is a captain.',
+    bible: 'Wren is a smuggler.',
   },
   {
     life: 'and no more than once',
@@ -901,19 +901,33 @@ leadLives([
       `${trades('smuggler', 'captain')}: It rained.`,
     ],
     asked: '',
+    bible: 'Wren is a smuggler.',
+  },
+  {
+    life: 'the last word counts again once no sentence says what she has preferred to it',
+    evenings: [
+      trades('keeper', 'captain'),
+      trades('smuggler', 'captain'),
+      trades('', 'captain').replace('Wren is a .', 'It rained.'),
+    ],
+    asked: 'Wren is a captain.',
     bible: 'Wren is a captain.',
   },
   {
-    life: 'the old sentence stays the last word where both stand in one passage',
-    evenings: ['Storm: Wren is a keeper. Wren is a captain. / Mill', 'Storm: Wren is a nun. Wren is a captain. / Mill'],
-    asked: 'Wren is a nun.',
+    life: 'it stays if she says no',
+    evenings: [trades('keeper', 'captain'), evening(trades('smuggler', 'captain'), { answer: 'no' })],
     bible: 'Wren is a captain.',
   },
-  ...([undefined, 'no', 'later'] as const).map((answer) => ({
-    life: `once that is gone, she is asked in earnest, whatever she has said before (${answer ?? 'yes'})`,
+  ...[
+    evening(trades('smuggler', 'captain'), { answer: 'no' }),
+    evening(trades('smuggler', 'captain'), { answer: 'later' }),
+  ].map((second, at) => ({
+    life: `and once it is gone, she is asked again, though she has ${at === 0 ? 'said no' : 'emptied it on the card'}`,
     evenings: [
       trades('keeper', 'captain'),
-      evening(trades('smuggler', 'captain'), { answer }),
+      second,
+      correct('Wren', { occupation: '' }),
+      promote,
       'Storm: Wren is a smuggler. / Mill: It rained. / Ford',
     ],
     asked: 'Wren is a smuggler.',
