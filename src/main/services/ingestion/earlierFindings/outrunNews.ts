@@ -34,23 +34,29 @@ const listOutrun = <Found extends SourcedItem>(
       (field) =>
         one.fields.some((entry) => entry.field === field && entry.isRewritten) &&
         !hasWordsOf(asText(item.payload[field]), asText(one.payload[field])) &&
-        !outrun.some(({ payload }) => isSameValue(payload[field], one.payload[field])),
+        !isSameValue(outrun.find(({ payload }) => payload[field])?.payload[field], one.payload[field]),
     ),
   );
 
-/** The last word, where the bible has what she has preferred to it, and no sentence says that any longer. */
-function listLeftOver<Found extends SourcedItem>(
+/** The fields in which the bible has what she has preferred to the last word, and no sentence says that any longer. */
+function* listLeftOver<Found extends SourcedItem>(
   item: Found,
   items: readonly Found[],
-  { outrun, record }: Pick<Subject, 'outrun' | 'record'>,
-): Found[] {
-  const isInBible = (field: string, { payload }: Pick<Found, 'payload'>): boolean =>
-    isSameValue(payload[field], record?.[field]);
-  return onlyFields(
-    item,
-    (field) =>
-      outrun.some((one) => !isRefused(one) && isInBible(field, one)) && !items.some((one) => isInBible(field, one)),
-  );
+  { outrun, rulings, record }: Subject,
+  { story, wordsBehind }: Subjects,
+): Steps<string[]> {
+  const leftOver: string[] = [];
+  for (const field of fieldsOf(item)) {
+    const isInBible = ({ payload }: Pick<Found, 'payload'>): boolean => isSameValue(payload[field], record?.[field]);
+    const choice = outrun.find((one) => !isRefused(one) && isInBible(one));
+    const refusal = rulings.find((one) => isRefused(one) && isSameValue(one.payload[field], item.payload[field]));
+    if (!choice || (refusal && refusal.updatedAt > choice.updatedAt) || items.some(isInBible)) continue;
+    let isTold = false;
+    for (const one of [...outrun, ...rulings].filter((each) => !isRefused(each) && isInBible(each)))
+      isTold ||= !!(yield* story.find(wordsBehind(field, one), true, story.otherBookOf(one)));
+    if (!isTold) leftOver.push(field);
+  }
+  return leftOver;
 }
 
 /** Adds to the parts of a finding what she has to settle so. `items` are all findings on the subject. She is asked once for each value. */
@@ -74,8 +80,10 @@ export function* withOutrunNews<Found extends SourcedItem>(
   const [judged] = outrunItem ? yield* judge(outrunItem) : [];
   const news = judged && !judged.ruling ? judged.item : withoutFields(item, fieldsOf(item));
   const newsFields = fieldsOf(news);
-  const [leftOver] = listLeftOver(item, items, subject).flatMap((one) =>
-    onlyFields(one, (field) => mayBeOutrun.includes(field) && !newsFields.includes(field)),
+  const leftOverFields = subject.outrun.length > 0 ? yield* listLeftOver(item, items, subject, subjects) : [];
+  const [leftOver] = onlyFields(
+    item,
+    (field) => leftOverFields.includes(field) && mayBeOutrun.includes(field) && !newsFields.includes(field),
   );
   if (newsFields.length === 0 && !leftOver) return parts;
   const lastWords = newsFields.map((field) => `Further on, the text still says “${asText(item.payload[field])}”.`);
