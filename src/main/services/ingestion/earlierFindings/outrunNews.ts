@@ -32,7 +32,7 @@ const listOutrun = <Found extends SourcedItem>(
     onlyFields(
       one,
       (field) =>
-        one.fields.some((entry) => entry.field === field && entry.isRewritten) &&
+        (one.fields ?? []).some((entry) => entry.field === field && entry.isRewritten) &&
         !hasWordsOf(asText(item.payload[field]), asText(one.payload[field])) &&
         !isSameValue(outrun.find(({ payload }) => payload[field])?.payload[field], one.payload[field]),
     ),
@@ -86,12 +86,13 @@ export function* withOutrunNews<Found extends SourcedItem>(
     (field) => leftOverFields.includes(field) && mayBeOutrun.includes(field) && !newsFields.includes(field),
   );
   if (newsFields.length === 0 && !leftOver) return parts;
-  const lastWords = newsFields.map((field) => `Further on, the text still says “${asText(item.payload[field])}”.`);
+  const lastWords = newsFields.map((field) => `“${asText(item.payload[field])}”`).join(' and ');
+  const hint = lastWords && `Further on, the text still says ${lastWords}.`;
   const addition: Found = {
     ...news,
     payload: { ...leftOver?.payload, ...news.payload },
     fields: [...news.fields.map((entry) => ({ ...entry, isOutrun: true as const })), ...(leftOver?.fields ?? [])],
-    rationale: [...lastWords, ruling ? news.rationale : question.rationale].join(' ').trim(),
+    rationale: `${hint} ${ruling ? news.rationale : question.rationale}`.trim(),
   };
   if (ruling) return [{ item: addition, ruling: null }, ...parts];
   const payload = { ...addition.payload, ...question.payload };
