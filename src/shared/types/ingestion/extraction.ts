@@ -48,8 +48,8 @@ export interface FieldProvenanceEntry {
   origin: (typeof FIELD_ORIGINS)[number];
   confidence: FactConfidence;
   quote?: string;
-  /** Quoted from a sentence that said something else in the draft before. */
-  isRewritten?: true;
+  /** A new sentence of an old chapter says it. */
+  isNews?: true;
   /** An old sentence further on has the last word, so the bible keeps that. */
   isOutrun?: true;
   /** What was quoted in earlier drafts, where the author has only reworded that since. */

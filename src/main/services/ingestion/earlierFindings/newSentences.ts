@@ -96,14 +96,13 @@ function itemsOfNewSentences(
     .filter((item) => !KEYED[item.candidateType] && !isToldBefore(item))
     .map(({ title }) => title);
   const isOfNewcomer = (item: ExtractedItem): boolean => namesIn(item).some((name) => newcomers.includes(name));
-  /** Whether another value stood where this one is quoted. If that is only put in other words, no word of it is new. */
-  function isRewritten(value: unknown, quote: string): boolean {
+  /** Whether a new sentence of an old chapter says this. If the old one is only put in other words, no word of the value is new. */
+  function isNews(value: unknown, quote: string): boolean {
     const quotedSentences = isOfNewChapter || !quote ? [] : findSentences(passage, skeletonText(quote));
-    const newWords = quotedSentences.map(({ words }) => words).join('');
-    const oldTexts = quotedSentences.flatMap(({ words }) => textsBefore.get(words.trim()) ?? []);
-    const isNewWord = (word: string): boolean =>
-      hasWord(newWords, word) && !hasWord(skeletonText(oldTexts.join(' ')), word);
-    return oldTexts.length > 0 && namingWords(asText(value)).some(isNewWord);
+    const newSentences = quotedSentences.filter(({ words }) => textsBefore.has(words.trim()));
+    const newWords = newSentences.map(({ words }) => words).join('');
+    const oldWords = skeletonText(newSentences.flatMap(({ words }) => textsBefore.get(words.trim()) ?? []).join(' '));
+    return namingWords(asText(value)).some((word) => hasWord(newWords, word) && !hasWord(oldWords, word));
   }
   return passage.items
     .flatMap((item, at) => (isOfNewcomer(item) ? item : (newParts[at] ?? [])))
@@ -111,7 +110,7 @@ function itemsOfNewSentences(
       ...item,
       newIn: passage.documentId,
       fields: item.fields?.map((entry) =>
-        isRewritten(item.payload[entry.field], asText(entry.quote)) ? { ...entry, isRewritten: true } : entry,
+        isNews(item.payload[entry.field], asText(entry.quote)) ? { ...entry, isNews: true } : entry,
       ),
     }));
 }

@@ -22,7 +22,7 @@ function onlyFields<Found extends SourcedItem>(item: Found, isWanted: (field: st
   return otherFields.length < fields.length ? [withoutFields(item, otherFields)] : [];
 }
 
-/** What rewritten sentences say otherwise than an old one further on, which has the last word in `item`. */
+/** What new sentences say otherwise than an old one further on, which has the last word in `item`. */
 const listOutrun = <Found extends SourcedItem>(
   item: Found,
   items: readonly Found[],
@@ -32,7 +32,7 @@ const listOutrun = <Found extends SourcedItem>(
     onlyFields(
       one,
       (field) =>
-        (one.fields ?? []).some((entry) => entry.field === field && entry.isRewritten) &&
+        (one.fields ?? []).some((entry) => entry.field === field && entry.isNews) &&
         !hasWordsOf(asText(item.payload[field]), asText(one.payload[field])) &&
         !isSameValue(outrun.find(({ payload }) => payload[field])?.payload[field], one.payload[field]),
     ),

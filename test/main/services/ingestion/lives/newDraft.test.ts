@@ -894,6 +894,14 @@ leadLives([
     bible: 'Wren is a smuggler.',
   },
   {
+    life: 'and so is one that a new sentence tells',
+    evenings: [
+      'Storm: It rained. / Mill: Wren is a captain. / Ford',
+      'Storm: It rained. On that day, Wren is a smuggler. / Mill: Wren is a captain. / Ford',
+    ],
+    asked: 'Wren is a smuggler.',
+  },
+  {
     life: 'and no more than once',
     evenings: [
       trades('keeper', 'captain'),
