@@ -50,7 +50,7 @@ export interface FieldProvenanceEntry {
   quote?: string;
   /** A new sentence of an old chapter says it. */
   isNews?: true;
-  /** An old sentence further on has the last word, so the bible keeps that. */
+  /** An old sentence further on says otherwise: the author settles which of them holds. */
   isOutrun?: true;
   /** What was quoted in earlier drafts, where the author has only reworded that since. */
   earlierQuotes?: string[];

@@ -47,7 +47,7 @@ export function wordsFor(field: string, { candidateType, fields }: Omit<Told, 'p
   return quotedEntries.length > 0 ? quotedEntries : entries;
 }
 
-/** Her yes to what an old sentence outruns is no ruling, and neither is her no: once that sentence is gone, she is asked in earnest. */
+/** A ruling on what an old sentence outruns holds only beside that sentence: once it is gone, she is asked in earnest. */
 function withoutOutrun(ruling: IngestionCandidate): IngestionCandidate[] {
   const outrun = outrunFields(ruling);
   if (outrun.length === 0) return [ruling];
