@@ -46,6 +46,9 @@ export function claimsOf(
     .filter(({ value, support }) => support.length > 0 || (value !== '' && value !== title));
 }
 
+/** Two texts as the value of one field: a new scar takes no red hair away. */
+export const joinTexts = (text: string, otherText: string): string => `${text.replace(/[.;]$/, '')}; ${otherText}`;
+
 /** A value as she types it in a box, a list with a line for each entry. Null for what only JSON can say. */
 export function typedText(value: unknown): string | null {
   if (!Array.isArray(value)) return typeof value === 'object' && value !== null ? null : String(value ?? '');

@@ -48,8 +48,10 @@ export interface FieldProvenanceEntry {
   origin: (typeof FIELD_ORIGINS)[number];
   confidence: FactConfidence;
   quote?: string;
-  /** A new sentence of an old chapter says it. */
-  isNews?: true;
+  /** A new sentence of an old chapter says it, and this stood there before: nothing where the sentence is added. */
+  replaced?: string;
+  /** What other new sentences say in this field, since a card has one value for each. */
+  alsoTold?: string[];
   /** An old sentence further on says otherwise: the author settles which of them holds. */
   isOutrun?: true;
   /** What was quoted in earlier drafts, where the author has only reworded that since. */

@@ -96,22 +96,24 @@ function itemsOfNewSentences(
     .filter((item) => !KEYED[item.candidateType] && !isToldBefore(item))
     .map(({ title }) => title);
   const isOfNewcomer = (item: ExtractedItem): boolean => namesIn(item).some((name) => newcomers.includes(name));
-  /** Whether a new sentence of an old chapter says this. If the old one is only put in other words, no word of the value is new. */
-  function isNews(value: unknown, quote: string): boolean {
+  /** What stood where a value is quoted, if that is news: if the sentence is only put in other words, no word of the value is new. */
+  function findReplacedBy(value: unknown, quote: string): string | undefined {
     const quotedSentences = isOfNewChapter || !quote ? [] : findSentences(passage, skeletonText(quote));
     const newSentences = quotedSentences.filter(({ words }) => textsBefore.has(words.trim()));
     const newWords = newSentences.map(({ words }) => words).join('');
-    const oldWords = skeletonText(newSentences.flatMap(({ words }) => textsBefore.get(words.trim()) ?? []).join(' '));
-    return namingWords(asText(value)).some((word) => hasWord(newWords, word) && !hasWord(oldWords, word));
+    const oldText = newSentences.flatMap(({ words }) => textsBefore.get(words.trim()) ?? []).join(' ');
+    const isNewWord = (word: string): boolean => hasWord(newWords, word) && !hasWord(skeletonText(oldText), word);
+    return namingWords(asText(value)).some(isNewWord) ? oldText : undefined;
   }
   return passage.items
     .flatMap((item, at) => (isOfNewcomer(item) ? item : (newParts[at] ?? [])))
     .map((item) => ({
       ...item,
       newIn: passage.documentId,
-      fields: item.fields?.map((entry) =>
-        isNews(item.payload[entry.field], asText(entry.quote)) ? { ...entry, isNews: true } : entry,
-      ),
+      fields: item.fields?.map((entry) => {
+        const replaced = findReplacedBy(item.payload[entry.field], asText(entry.quote));
+        return replaced === undefined ? entry : { ...entry, replaced };
+      }),
     }));
 }
 

@@ -1,7 +1,9 @@
 import type { Steps } from '../../../../shared/common/steps';
 import { asText } from '../../../../shared/common/unknownValues';
 import { changingFields, WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
-import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
+import { hasWordsOf, skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import { hasWord, namingWords } from '../../../../shared/identity/namingWords';
+import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import { isSameValue, mergeItems, type SourcedItem } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 import type { Judged } from './news';
@@ -22,7 +24,19 @@ function onlyFields<Found extends SourcedItem>(item: Found, isWanted: (field: st
   return otherFields.length < fields.length ? [withoutFields(item, otherFields)] : [];
 }
 
-/** What new sentences say otherwise than an old one further on, which has the last word in `item`. */
+/**
+ * Whether a sentence said before what the last one still says, and no longer does. A keeper who is a smuggler now may well end as a captain,
+ * but an electrician who is a plumber now doesn't end as an electrician.
+ */
+export function hasParted({ replaced, quote }: FieldProvenanceEntry, lastWord: unknown): boolean {
+  const [oldWords, newWords] = [skeletonText(asText(replaced)), skeletonText(asText(quote))];
+  const words = namingWords(asText(lastWord));
+  const lostWords = words.filter((word) => hasWord(oldWords, word) && !hasWord(newWords, word));
+  // Long values share a word by chance.
+  return lostWords.length * 3 >= words.length;
+}
+
+/** What rewritten sentences say otherwise than an old one further on, which has the last word in `item`. */
 const listOutrun = <Found extends SourcedItem>(
   item: Found,
   items: readonly Found[],
@@ -32,7 +46,7 @@ const listOutrun = <Found extends SourcedItem>(
     onlyFields(
       one,
       (field) =>
-        (one.fields ?? []).some((entry) => entry.field === field && entry.isNews) &&
+        (one.fields ?? []).some((entry) => entry.field === field && hasParted(entry, item.payload[field])) &&
         !hasWordsOf(asText(item.payload[field]), asText(one.payload[field])) &&
         !isSameValue(outrun.find(({ payload }) => payload[field])?.payload[field], one.payload[field]),
     ),

@@ -18,6 +18,7 @@ import {
 import { finishInSlices } from '../../tasks/inSlices';
 import { planThenWrite } from '../../tasks/readInSlices';
 import { withJoinedParted } from '../consolidation/withJoinedParted';
+import { withAlsoTold } from '../earlierFindings/alsoTold';
 import { chunksOf } from '../earlierFindings/joinWaiting';
 import { createNewsJudge } from '../earlierFindings/news';
 import { withOutrunNews } from '../earlierFindings/outrunNews';
@@ -61,7 +62,8 @@ function* judgeFindings({ documentId, extractions, runId }: Findings) {
   const partsByFinding = [];
   for (const item of merged) {
     const items = itemsBySubject.get(subjectOf(item)) ?? [];
-    partsByFinding.push(yield* withOutrunNews(yield* judge(item), item, items, { judge, subjects }));
+    const parts = yield* withAlsoTold(yield* judge(item), items, { judge, subjects });
+    partsByFinding.push(yield* withOutrunNews(parts, item, items, { judge, subjects }));
   }
   const waitingCount = partsByFinding.filter(([{ ruling }]) => !ruling).length;
   const byType = countEach(

@@ -149,6 +149,13 @@ export function useCandidateReview(banner: Banner) {
     listing.reload();
   }
 
+  /** Saved like what she types into a candidate. */
+  const saveValue = (candidate: IngestionCandidate, field: string, value: string) =>
+    actions.run(async () => {
+      await taleweft.ingestion.updateCandidate(candidate.id, { payload: { ...candidate.payload, [field]: value } });
+      noteEdit(candidate);
+    });
+
   const doPrune = () =>
     actions.run(async () => {
       banner.say(`Pruned ${await taleweft.ingestion.prune()} likely-unrelated candidate(s).`, 'success');
@@ -178,6 +185,7 @@ export function useCandidateReview(banner: Banner) {
     ruleByKey,
     doBulkStatus,
     noteEdit,
+    saveValue,
     doPrune,
     doSeed,
     isRuling: actions.busy,
