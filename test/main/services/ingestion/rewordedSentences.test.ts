@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { item, revealed } from '../../../../src/main/runs/ingestion/kit/items';
+import { inferred, item, revealed } from '../../../../src/main/runs/ingestion/kit/items';
 import { readPassage } from '../../../../src/main/services/ingestion/earlierFindings/passageSentences';
 import { listItemsOfRewordedSentences } from '../../../../src/main/services/ingestion/earlierFindings/rewordedSentences';
 
@@ -28,6 +28,13 @@ test.each([
     1,
   ],
   [
+    'also if a single word of it is left',
+    'notary with a glass eye',
+    'The notary Falk was seventy, and had a rosy face and a glass eye that always looked a little past everybody.',
+    'Falk was seventy, a notary with the rosy face of a child, and one eye was of porcelain and always looked a little past you.',
+    1,
+  ],
+  [
     'and not a short one of which a single word is left',
     'army surgeon',
     SURGEON,
@@ -44,4 +51,22 @@ test.each([
     isStanding: () => false,
   });
   expect(rewordedItems).toHaveLength(count);
+});
+
+test('what was only concluded goes on with what was quoted', () => {
+  const [before, after] = [
+    'Till worked at the smokehouse to pay for a boat.',
+    'To pay for a boat, Till worked at the smokehouse.',
+  ];
+  const smokehouse = item('location', 'Smokehouse', { description: 'where Till worked', locationType: 'secondary' }, [
+    revealed('description', before),
+    inferred('locationType', 'Little happens there.'),
+  ]);
+  const [rewordedItem] = listItemsOfRewordedSentences({
+    oldPassage: { ...readPassage(before), items: [smokehouse] },
+    newPassage: { ...readPassage(after), items: [], foundItems: [] },
+    isNew: () => true,
+    isStanding: () => false,
+  });
+  expect(rewordedItem?.payload).toEqual(smokehouse.payload);
 });

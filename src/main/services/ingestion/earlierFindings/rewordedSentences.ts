@@ -86,7 +86,7 @@ function isStillTold(value: unknown, isName: boolean, oldWords: string, newWords
 /** Whether a value that takes many words is told in other words by now. Of a short one, “army” would be left of an army surgeon. */
 function isRephrased(value: unknown, oldWords: string, newWords: string): boolean {
   const { wordsBefore, wordsLeft } = compareValue(value, oldWords, newWords);
-  return wordsLeft.length > 2 && wordsLeft.length * 2 >= wordsBefore.length;
+  return wordsBefore.length > 2 && wordsLeft.length > 0;
 }
 
 /**
@@ -117,7 +117,7 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
     const fields = (item.fields ?? []).flatMap((entry) => {
       const { field } = entry;
       const isList = Array.isArray(payload[field]);
-      const rewording = findReplaced(asText(entry.quote));
+      const rewording = entry.quote && findReplaced(entry.quote);
       if (!rewording) return [];
       const { oldWords, replacements } = rewording;
       const leastKept = LEAST_KEPT[isList ? 'list' : 'value'];
@@ -160,9 +160,12 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
       const earlierQuotes = [...(entry.earlierQuotes ?? []), asText(entry.quote)];
       return [...tellingSentences].map((one) => ({ ...entry, quote: one?.text, earlierQuotes }));
     });
-    const lostFields = fieldsOf(item).filter((field) => !(field in toldValues));
-    return fields.length > 0
-      ? [withoutFields({ ...item, payload: { ...payload, ...toldValues }, fields }, lostFields)]
-      : [];
+    if (fields.length === 0) return [];
+    // What it only concludes goes with what it quotes.
+    const concludedEntries = (item.fields ?? []).filter(({ quote }) => !quote);
+    const toldFields = [...Object.keys(toldValues), ...concludedEntries.map(({ field }) => field)];
+    const lostFields = fieldsOf(item).filter((field) => !toldFields.includes(field));
+    const toldItem = { ...item, payload: { ...payload, ...toldValues }, fields: [...fields, ...concludedEntries] };
+    return [withoutFields(toldItem, lostFields)];
   });
 }

@@ -18,19 +18,44 @@ export type NewPassage = AnsweredPassage & NewlyRead;
 const placeIn = (words: string, { fields = [] }: ExtractedItem): number =>
   Math.min(...fields.map(({ quote = '' }) => words.indexOf(skeletonText(quote))).filter((at) => at >= 0));
 
+/**
+ * Gives a function that finds some words of an old passage in a new one, where she has added a sentence in their midst, and answers them
+ * with that. Undefined for what stands there as it was, or not at all.
+ */
+function createGrownFinder(oldPassage: AnsweredPassage, { words, text, sentences }: AnsweredPassage) {
+  const oldKeys = new Set(oldPassage.keys);
+  const oldSentences = sentences.filter(({ keys }) => keys.some((key) => oldKeys.has(key)));
+  const oldWords = ` ${oldSentences.map((sentence) => sentence.words.trim()).join(' ')} `;
+  return (quotedWords: string): string | undefined => {
+    if (words.includes(quotedWords) || !oldWords.includes(quotedWords)) return undefined;
+    const quotedSentences = findSentences({ words: oldWords, sentences: oldSentences }, quotedWords);
+    const [first = '', last = ''] = [quotedSentences[0]?.text, quotedSentences.at(-1)?.text];
+    const start = text.indexOf(first);
+    return text.slice(start, text.indexOf(last, start + first.length) + last.length);
+  };
+}
+
 /** What was found in an old passage, as far as it stands in this new one. `newPassageOf` tells in which new passage a sentence stands. */
 function itemsStillTold(
   oldPassage: AnsweredPassage,
   newPassage: AnsweredPassage,
   newPassageOf: (sentence: Sentence) => AnsweredPassage | undefined,
 ): ExtractedItem[] {
+  const findGrown = createGrownFinder(oldPassage, newPassage);
   // Where passages are cut otherwise now, somebody may be named in the next one.
   const keptSentences = [newPassage, ...oldPassage.sentences.filter(newPassageOf)];
   const standsThere: QuoteTest = (quotedWords, sentences, subjects = []) =>
     subjects.every((isNamed) => keptSentences.some(isNamed) || !isNamed(oldPassage)) &&
     sentences.every(newPassageOf) &&
     // A few words may stand anywhere, so they go where their sentence is.
-    (isShort(quotedWords) ? sentences.map(newPassageOf).at(-1) === newPassage : newPassage.words.includes(quotedWords));
+    (isShort(quotedWords)
+      ? sentences.map(newPassageOf).at(-1) === newPassage
+      : newPassage.words.includes(quotedWords) || findGrown(quotedWords) !== undefined);
+  function asItStands(entry: FieldProvenanceEntry): FieldProvenanceEntry {
+    const { quote = '', earlierQuotes = [] } = entry;
+    const grownQuote = findGrown(skeletonText(quote));
+    return grownQuote ? { ...entry, quote: grownQuote, earlierQuotes: [...earlierQuotes, quote] } : entry;
+  }
   const sentencesOf = ({ quote }: FieldProvenanceEntry): Sentence[] =>
     quote ? findSentences(newPassage, skeletonText(quote)) : [];
   const newItemsByKey = groupBy(newPassage.items, identityKey);
@@ -43,7 +68,9 @@ function itemsStillTold(
       const ownSentences = sentencesOf(entry);
       return rivals.flatMap(sentencesOf).some((sentence) => ownSentences.includes(sentence));
     }
-    return partThatCounts(item, oldPassage, standsThere).map((part) => withoutQuoted(part, isToldOtherwise));
+    return partThatCounts(item, oldPassage, standsThere)
+      .map((part) => ({ ...part, fields: part.fields?.map(asItStands) }))
+      .map((part) => withoutQuoted(part, isToldOtherwise));
   });
 }
 

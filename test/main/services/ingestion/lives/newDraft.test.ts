@@ -70,6 +70,10 @@ const castle = (takes: Record<string, string>, answer?: 'later') =>
 
 const trades = (early: string, late: string): string => `Storm: Wren is a ${early}. / Mill: Wren is a ${late}. / Ford`;
 
+const FORGED = ' Wren, whose father had forged the paper!';
+const knowing = (added: string): string =>
+  `All that winter they had kept silent: «the priest! The notary!${added} And the old mother in the house above the harbour, who had slept beside him all the years» until then.`;
+
 const AT_SEA = 'He had been at sea since the spring, and the old captain had taught him all that he knew.';
 const [SINCE_SPRING, TAUGHT] = [
   'He had been at sea since the spring.',
@@ -331,6 +335,25 @@ leadLives([
     }),
     asked: '',
     bible: "The will's known by: Ada and Tom.",
+  },
+  {
+    life: 'who knows of it stays there when a sentence is added in the midst of the words that tell it',
+    evenings: [
+      evening(`Storm / Mill: ${knowing('')} / Ford`, { takes: { [knowing('')]: "The will's known by: Ada and Tom." } }),
+      evening(`Storm / Mill: ${knowing(FORGED)} / Ford`, {
+        takes: { [knowing(FORGED)]: "The will's known by: Ada and Wren." },
+      }),
+    ],
+    asked: "The will's known by: Wren.",
+    bible: "The will's known by: Ada and Tom and Wren.",
+  },
+  {
+    life: 'and a trade goes on waiting then',
+    evenings: [
+      evening(`Storm / Mill: ${knowing('')} / Ford`, { takes: { [knowing('')]: 'Ada is a cook.' }, answer: 'later' }),
+      evening(`Storm / Mill: ${knowing(FORGED)} / Ford`, { takes: { [knowing(FORGED)]: 'Wren is a nurse.' } }),
+    ],
+    asked: 'Ada is a cook. Wren is a nurse.',
   },
   {
     life: 'what a model only concludes is no question where no sentence about it is new',
@@ -889,22 +912,20 @@ leadLives([
   },
   {
     life: 'a trade that she has rewritten is a question, though an old sentence further on has the last word',
-    evenings: [trades('keeper', 'captain'), trades('smuggler', 'captain')],
+    evenings: [trades('captain at first', 'captain'), trades('smuggler', 'captain')],
     asked: 'Wren is a smuggler.',
     bible: 'Wren is a smuggler.',
   },
   {
-    life: 'and so is one that a new sentence tells',
-    evenings: [
-      'Storm: It rained. / Mill: Wren is a captain. / Ford',
-      'Storm: It rained. On that day, Wren is a smuggler. / Mill: Wren is a captain. / Ford',
-    ],
-    asked: 'Wren is a smuggler.',
+    life: 'but not what she was before that, or what she was then: the story goes on to the last word as ever',
+    evenings: [trades('keeper', 'captain'), `${trades('smuggler', 'captain')}`.replace('. /', ". Wren's age: nine. /")],
+    asked: "Wren's age: nine.",
+    bible: 'Wren is a captain.',
   },
   {
     life: 'and no more than once',
     evenings: [
-      trades('keeper', 'captain'),
+      trades('captain at first', 'captain'),
       trades('smuggler', 'captain'),
       `${trades('smuggler', 'captain')}: It rained.`,
     ],
@@ -914,7 +935,7 @@ leadLives([
   {
     life: 'the last word counts again once no sentence says what she has preferred to it',
     evenings: [
-      trades('keeper', 'captain'),
+      trades('captain at first', 'captain'),
       trades('smuggler', 'captain'),
       trades('', 'captain').replace('Wren is a .', 'It rained.'),
     ],
@@ -923,7 +944,7 @@ leadLives([
   },
   {
     life: 'it stays if she says no',
-    evenings: [trades('keeper', 'captain'), evening(trades('smuggler', 'captain'), { answer: 'no' })],
+    evenings: [trades('captain at first', 'captain'), evening(trades('smuggler', 'captain'), { answer: 'no' })],
     bible: 'Wren is a captain.',
   },
   ...[
@@ -932,7 +953,7 @@ leadLives([
   ].map((second, at) => ({
     life: `and once it is gone, she is asked again, though she has ${at === 0 ? 'said no' : 'emptied it on the card'}`,
     evenings: [
-      trades('keeper', 'captain'),
+      trades('captain at first', 'captain'),
       second,
       correct('Wren', { occupation: '' }),
       promote,
@@ -943,7 +964,10 @@ leadLives([
   })),
   {
     life: 'a trade that is only put in other words is no news there',
-    evenings: [trades('keeper', 'captain'), trades('keeper', 'captain').replace('Wren', 'In those years, Wren')],
+    evenings: [
+      trades('captain at first', 'captain'),
+      trades('captain at first', 'captain').replace('Wren', 'In those years, Wren'),
+    ],
     asked: '',
     bible: 'Wren is a captain.',
   },
