@@ -53,7 +53,10 @@ test.each([
   expect(rewordedItems).toHaveLength(count);
 });
 
-test('what was only concluded goes on with what was quoted', () => {
+test.each([
+  ['', [], 'where Till worked'],
+  [', also if the model has that anew', ['To pay for a boat, Till worked at the smokehouse.'], undefined],
+])('what was only concluded goes on with what was quoted%s', (_, quotesAnew, description) => {
   const [before, after] = [
     'Till worked at the smokehouse to pay for a boat.',
     'To pay for a boat, Till worked at the smokehouse.',
@@ -62,11 +65,14 @@ test('what was only concluded goes on with what was quoted', () => {
     revealed('description', before),
     inferred('locationType', 'Little happens there.'),
   ]);
+  const items = quotesAnew.map((quote) =>
+    item('location', 'Smokehouse', { description: 'his workplace' }, [revealed('description', quote)]),
+  );
   const [rewordedItem] = listItemsOfRewordedSentences({
     oldPassage: { ...readPassage(before), items: [smokehouse] },
-    newPassage: { ...readPassage(after), items: [], foundItems: [] },
+    newPassage: { ...readPassage(after), items, foundItems: items },
     isNew: () => true,
     isStanding: () => false,
   });
-  expect(rewordedItem?.payload).toEqual(smokehouse.payload);
+  expect(rewordedItem?.payload).toEqual({ locationType: 'secondary', ...(description && { description }) });
 });

@@ -1,3 +1,4 @@
+import { asList } from '../../../../shared/common/unknownValues';
 import { changingFields } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { inTransaction } from '../../../db/database';
@@ -14,7 +15,7 @@ import {
 import { listTextsBeside } from '../../../db/queries/sections/chapterSpans';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { asFound, isNoted, onlyHerWords, withHerWords } from '../findings/corrections';
-import { isSameValue } from '../findings/itemMerge';
+import { isSameValue, valuesIn } from '../findings/itemMerge';
 import { fieldsOf, presentFields } from '../findings/recordFields';
 import { type Member, toMember } from './clusters';
 import { mergedCandidate } from './mergedCandidate';
@@ -56,7 +57,17 @@ function mergeAgain(
       member.fieldProvenance.some((entry) => entry.field === field && entry.quote);
     return presentFields(member.payload, fieldsOf(member).filter(isNews));
   });
-  const payloadNow = Object.assign({}, ...news, presentFields(payload, fields));
+  /** What a list had of the members, and none of them tells any longer. */
+  function leaveOutGone([field, value]: [string, unknown]): [string, unknown][] {
+    const [entriesBefore, entriesNow] = [membersBefore, membersNow].map((members) =>
+      members.flatMap((member) => asList(member.payload[field])),
+    );
+    const isGone = (entry: unknown): boolean =>
+      valuesIn(entriesBefore ?? [])(entry) && !valuesIn(entriesNow ?? [])(entry);
+    return Array.isArray(value) ? [[field, value.filter((entry) => !isGone(entry))]] : [];
+  }
+  const lists = Object.fromEntries(Object.entries(payload).flatMap(leaveOutGone));
+  const payloadNow = Object.assign({}, ...news, lists, presentFields(payload, fields));
   const group = { ...card, aliases: [], memberIndexes: [], payload: payloadNow };
   const canonicalTitle = isAsBefore('name') ? title : '';
   const merged = { ...card, ...mergedCandidate(card.candidateType, { ...group, canonicalTitle }, membersNow) };

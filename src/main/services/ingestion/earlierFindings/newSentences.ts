@@ -101,7 +101,7 @@ function itemsOfNewSentences(
     const quotedSentences = isOfNewChapter || !quote ? [] : findSentences(passage, skeletonText(quote));
     const newSentences = quotedSentences.filter(({ words }) => textsBefore.has(words.trim()));
     const newWords = newSentences.map(({ words }) => words).join('');
-    const oldText = newSentences.flatMap(({ words }) => textsBefore.get(words.trim()) ?? []).join(' ');
+    const oldText = [...new Set(newSentences.flatMap(({ words }) => textsBefore.get(words.trim()) ?? []))].join(' ');
     const isNewWord = (word: string): boolean => hasWord(newWords, word) && !hasWord(skeletonText(oldText), word);
     return namingWords(asText(value)).some(isNewWord) ? oldText : undefined;
   }

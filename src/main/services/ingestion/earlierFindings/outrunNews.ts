@@ -1,9 +1,8 @@
 import type { Steps } from '../../../../shared/common/steps';
 import { asText } from '../../../../shared/common/unknownValues';
 import { changingFields, WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
-import { hasWordsOf, skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
-import { hasWord, namingWords } from '../../../../shared/identity/namingWords';
-import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
+import { hasParted } from '../findings/alsoTold';
 import { isSameValue, mergeItems, type SourcedItem } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 import type { Judged } from './news';
@@ -22,18 +21,6 @@ function onlyFields<Found extends SourcedItem>(item: Found, isWanted: (field: st
   const fields = fieldsOf(item);
   const otherFields = fields.filter((field) => !isWanted(field));
   return otherFields.length < fields.length ? [withoutFields(item, otherFields)] : [];
-}
-
-/**
- * Whether a sentence said before what the last one still says, and no longer does. A keeper who is a smuggler now may well end as a captain,
- * but an electrician who is a plumber now doesn't end as an electrician.
- */
-export function hasParted({ replaced, quote }: FieldProvenanceEntry, lastWord: unknown): boolean {
-  const [oldWords, newWords] = [skeletonText(asText(replaced)), skeletonText(asText(quote))];
-  const words = namingWords(asText(lastWord));
-  const lostWords = words.filter((word) => hasWord(oldWords, word) && !hasWord(newWords, word));
-  // Long values share a word by chance.
-  return lostWords.length * 3 >= words.length;
 }
 
 /** What rewritten sentences say otherwise than an old one further on, which has the last word in `item`. */

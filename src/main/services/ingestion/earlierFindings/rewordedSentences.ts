@@ -114,6 +114,7 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
         namesIn(newItem).every((name) => isStillTold(name, true, newPassage.words, oldPassage.words)));
     const subjectNames = namesIn(item);
     const toldValues: Payload = {};
+    let isToldOf = false;
     const fields = (item.fields ?? []).flatMap((entry) => {
       const { field } = entry;
       const isList = Array.isArray(payload[field]);
@@ -146,6 +147,7 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
         closeSentences.every(({ wordsKept }) => wordsKept < ALL_BUT_KEPT) &&
         newPassage.foundItems.filter(isSame).some((one) => fieldsOf(one).includes(field));
       const isAboutSame = subjectNames.every((name) => findTelling(name, true));
+      isToldOf ||= isAboutSame && isToldAnew;
       if (!isAboutSame || isDoubtful || isToldElsewhere || (!isList && isToldAnew)) return [];
 
       // A sentence may tell of people without their names, and of anything in other words, unless the model lists something else.
@@ -160,9 +162,9 @@ export function listItemsOfRewordedSentences(draft: Draft): ExtractedItem[] {
       const earlierQuotes = [...(entry.earlierQuotes ?? []), asText(entry.quote)];
       return [...tellingSentences].map((one) => ({ ...entry, quote: one?.text, earlierQuotes }));
     });
-    if (fields.length === 0) return [];
-    // What it only concludes goes with what it quotes.
+    // What it only concludes goes with what it quotes, also where the model has that anew.
     const concludedEntries = (item.fields ?? []).filter(({ quote }) => !quote);
+    if (fields.length === 0 && !(isToldOf && concludedEntries.length > 0)) return [];
     const toldFields = [...Object.keys(toldValues), ...concludedEntries.map(({ field }) => field)];
     const lostFields = fieldsOf(item).filter((field) => !toldFields.includes(field));
     const toldItem = { ...item, payload: { ...payload, ...toldValues }, fields: [...fields, ...concludedEntries] };

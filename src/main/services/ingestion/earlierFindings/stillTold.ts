@@ -6,7 +6,7 @@ import { identityKey } from '../findings/itemMerge';
 import { type AnsweredPassage, isNewTo, type OldPassages } from './oldPassages';
 import { withoutQuoted } from './partFinding';
 import { partThatCounts, type QuoteTest } from './partThatCounts';
-import { findSentences, isShort, type Sentence } from './passageSentences';
+import { findSentences, isShort, type Naming, type Sentence } from './passageSentences';
 import { listItemsOfRewordedSentences, type NewlyRead } from './rewordedSentences';
 
 /** What the old sentences of a changed passage go on telling. */
@@ -44,9 +44,18 @@ function itemsStillTold(
   const findGrown = createGrownFinder(oldPassage, newPassage);
   // Where passages are cut otherwise now, somebody may be named in the next one.
   const keptSentences = [newPassage, ...oldPassage.sentences.filter(newPassageOf)];
-  const standsThere: QuoteTest = (quotedWords, sentences, subjects = []) =>
+  /** Whether the sentence before, which she may have reworded, still names the first of these. */
+  function isStillNamedBefore(sentence: Sentence | undefined, [isNamed]: readonly Naming[]): boolean {
+    const place = newPassage.sentences.findIndex(({ keys }) => keys.some((key) => sentence?.keys.includes(key)));
+    const sentenceBefore = newPassage.sentences[place - 1];
+    return !!sentenceBefore && !!isNamed?.(sentenceBefore);
+  }
+  const standsThere: QuoteTest = (quotedWords, sentences, subjects = [], isNamedBefore = false) =>
     subjects.every((isNamed) => keptSentences.some(isNamed) || !isNamed(oldPassage)) &&
-    sentences.every(newPassageOf) &&
+    sentences.every(
+      (sentence, at) =>
+        newPassageOf(sentence) || (isNamedBefore && at === 0 && isStillNamedBefore(sentences[1], subjects)),
+    ) &&
     // A few words may stand anywhere, so they go where their sentence is.
     (isShort(quotedWords)
       ? sentences.map(newPassageOf).at(-1) === newPassage

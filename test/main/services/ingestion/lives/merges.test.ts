@@ -528,6 +528,18 @@ leadLives([
     asked: "Wren is a smith. Wren Lane's build: tall.",
   },
   {
+    life: 'nor does a list lose there what the model has made of it when another entry comes',
+    evenings: [
+      later("Storm: Wren's speech patterns: hums. / Mill: Wren Lane's speech patterns: hums. / Ford"),
+      consolidate('Wren', { speechPatterns: ['hums at work'] }),
+      later(
+        "Storm: Wren's speech patterns: hums. Wren's speech patterns: sighs. / Mill: Wren Lane's speech patterns: hums. / Ford",
+      ),
+      promote,
+    ],
+    bible: "Wren's speech patterns: hums at work and hums and sighs.",
+  },
+  {
     life: 'what the model has put on a joined card in its own words stays there when one of the two is told anew',
     evenings: [
       later('Storm: Wren is a nurse. / Mill: Wrenn is old. / Ford'),

@@ -70,6 +70,9 @@ const castle = (takes: Record<string, string>, answer?: 'later') =>
 
 const trades = (early: string, late: string): string => `Storm: Wren is a ${early}. / Mill: Wren is a ${late}. / Ford`;
 
+const COOKED = 'She had cooked in the kitchen of the old inn for as long as anybody in the town could remember.';
+const COOKED_LONG = COOKED.replace('cooked in', 'been at work in');
+const asCook = { takes: { [COOKED]: 'Ada is a cook.', [COOKED_LONG]: 'Ada is a cook.' } };
 const FORGED = ' Wren, whose father had forged the paper!';
 const knowing = (added: string): string =>
   `All that winter they had kept silent: «the priest! The notary!${added} And the old mother in the house above the harbour, who had slept beside him all the years» until then.`;
@@ -346,6 +349,18 @@ leadLives([
     ],
     asked: "The will's known by: Wren.",
     bible: "The will's known by: Ada and Tom and Wren.",
+  },
+  {
+    life: 'what is told of “her” is told of the same still, though the sentence before, which names her, is reworded',
+    evenings: [
+      evening(`Storm: Ada is a nurse. / Mill: Ada was ten. ${COOKED} / Ford`, { ...asCook, answer: 'later' }),
+      evening(`Mill: Ada was eleven. ${COOKED_LONG}`, { ...asCook, from: 2 }),
+      evening(`Storm: Ada is a nurse. / Mill: Ada was twelve. ${COOKED_LONG} / Ford`, {
+        ...asCook,
+        overlooked: 'She had',
+      }),
+    ],
+    asked: '',
   },
   {
     life: 'and a trade goes on waiting then',

@@ -1,0 +1,82 @@
+import { asText } from '../../../../shared/common/unknownValues';
+import { changingFields } from '../../../../shared/facts/bibleFields';
+import { hasWordsOf, skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import { hasWord, namingWords } from '../../../../shared/identity/namingWords';
+import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import type { Payload } from './recordFields';
+
+/**
+ * A card has one value for each field, and a draft may give somebody a scar in one chapter, and take an arm from them in another. So the card
+ * notes what else is told there, and she can keep both.
+ */
+
+interface Telling {
+  payload: Payload;
+  fields?: readonly FieldProvenanceEntry[];
+}
+
+/**
+ * Whether a sentence said before what the last one still says, and no longer does. A keeper who is a smuggler now may well end as a captain,
+ * but an electrician who is a plumber now doesn't end as an electrician.
+ */
+export function hasParted({ replaced, quote }: FieldProvenanceEntry, lastWord: unknown): boolean {
+  const [oldWords, newWords] = [skeletonText(asText(replaced)), skeletonText(asText(quote))];
+  const words = namingWords(asText(lastWord));
+  const lostWords = words.filter((word) => hasWord(oldWords, word) && !hasWord(newWords, word));
+  // Long values share a word by chance.
+  return lostWords.length * 3 >= words.length;
+}
+
+const entriesOf = (field: string, { fields = [] }: Telling): FieldProvenanceEntry[] =>
+  fields.filter((entry) => entry.field === field);
+const isNews = ({ replaced }: FieldProvenanceEntry): boolean => replaced !== undefined;
+
+/** Of what else was found about the same, those that tell another value in a field, and that would be lost to her. */
+function findAlsoTelling<One extends Telling>(
+  type: CandidateType,
+  field: string,
+  card: Telling,
+  found: readonly One[],
+) {
+  const value = asText(card.payload[field]);
+  const cardEntries = entriesOf(field, card);
+  // Passages overlap, and what two answers say of the same words is one piece of news.
+  const cardQuotes = cardEntries.flatMap(({ quote }) => (quote ? skeletonText(quote) : []));
+  const isQuotedThere = ({ quote }: FieldProvenanceEntry): boolean =>
+    !!quote && cardQuotes.some((words) => words.includes(skeletonText(quote)) || skeletonText(quote).includes(words));
+  const others = found.filter(
+    (one) =>
+      value &&
+      asText(one.payload[field]) &&
+      !hasWordsOf(value, asText(one.payload[field])) &&
+      !entriesOf(field, one).some(isQuotedThere),
+  );
+  // Of what changes as a story goes on, the last one counts.
+  if (changingFields(type).includes(field))
+    return others.filter((one) => entriesOf(field, one).some((entry) => isNews(entry) && hasParted(entry, value)));
+  const news = others.filter((one) => entriesOf(field, one).some(isNews));
+  // Without the news, the first one would be on the card.
+  const [before] = cardEntries.some(isNews) ? others.filter((one) => !news.includes(one)) : [];
+  return before ? [before, ...news] : news;
+}
+
+/** The entries of a card, with what else was found in its fields. `isOpen`: she hasn't ruled on that. */
+export function withAlsoTold<One extends Telling>(
+  type: CandidateType,
+  card: Telling,
+  found: readonly One[],
+  isOpen: (field: string, one: One) => boolean = () => true,
+): FieldProvenanceEntry[] {
+  const notedFields = new Set<string>();
+  return (card.fields ?? []).map(({ alsoTold: _, ...entry }) => {
+    const { field } = entry;
+    // The first entry of a field has them all.
+    if (notedFields.has(field)) return entry;
+    notedFields.add(field);
+    const notedBefore = found.flatMap((one) => entriesOf(field, one)).flatMap(({ alsoTold = [] }) => alsoTold);
+    const telling = findAlsoTelling(type, field, card, found).filter((one) => isOpen(field, one));
+    const values = [...notedBefore, ...telling.map(({ payload }) => asText(payload[field]))];
+    const alsoTold = [...new Set(values)].filter((value) => !hasWordsOf(asText(card.payload[field]), value));
+    return alsoTold.length > 0 ? { ...entry, alsoTold } : entry;
+  });
+}
