@@ -41,6 +41,6 @@ test.each([
     undefined,
   ],
 ])('a card notes %s', (_, card, found, alsoTold) => {
-  const [entry] = withAlsoTold('character', card, found);
+  const [entry] = withAlsoTold(card, found);
   expect(entry?.alsoTold).toEqual(alsoTold);
 });

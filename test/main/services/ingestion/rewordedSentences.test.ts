@@ -18,6 +18,24 @@ test.each([
   expect([others, rewordedItem ? 1 : 0]).toEqual([[], count]);
 });
 
+test('what a quotation tells goes on without a sentence that is cut from its midst', () => {
+  const [asked, lower] = [
+    'He asked after all three of us, and after Jost last.',
+    'I only heard that his voice slid a tone lower then, and blamed the harmonium.',
+  ];
+  const before = `${asked} I thought nothing of it at the time. ${lower}`;
+  const speaks = item('character', 'Falk', { speechPatterns: ['speaks lower of Jost'] }, [
+    revealed('speechPatterns', before),
+  ]);
+  const [rewordedItem] = listItemsOfRewordedSentences({
+    oldPassage: { ...readPassage(before), items: [speaks] },
+    newPassage: { ...readPassage(`${asked} ${lower}`), items: [], foundItems: [] },
+    isNew: () => false,
+    isStanding: () => false,
+  });
+  expect(rewordedItem?.fields[0]?.quote).toBe(`${asked} ${lower}`.replace(/\.$/, ''));
+});
+
 const SURGEON = 'Tom was an army surgeon then, and he had cut off more legs than he could count.';
 test.each([
   [
@@ -39,6 +57,13 @@ test.each([
     'army surgeon',
     SURGEON,
     'Tom had deserted from the army by then, and he had stolen more hens than he could count.',
+    0,
+  ],
+  [
+    'nor what somebody is afraid of by now',
+    'keeper of the old lighthouse',
+    'All his life Tom had been the keeper of the old lighthouse on the rock.',
+    'All his life Tom had been afraid of the old lighthouse and of the sea.',
     0,
   ],
   ['nor one from which she has only cut a word', 'army surgeon', SURGEON, SURGEON.replace('army ', ''), 0],

@@ -114,8 +114,7 @@ export function mergedCandidate(
       })),
     },
     fieldProvenance: withAlsoTold(
-      candidateType,
-      { payload, fields: mergedProvenance(payload, members, rationale) },
+      { candidateType, payload, fields: mergedProvenance(payload, members, rationale) },
       members.map((member) => ({ payload: member.payload, fields: member.fieldProvenance })),
     ),
     qualityGrade: changedIn('qualityGrade')?.qualityGrade ?? group.qualityGrade,

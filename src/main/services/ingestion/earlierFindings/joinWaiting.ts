@@ -47,7 +47,7 @@ function mergeWaiting(
   const itemsBySubject = groupBy(items, subjectOf);
   const candidatesNow = mergeItems(items, placeTold, subjectOf).merged.map(({ fields, ...item }) => {
     const found = itemsBySubject.get(subjectOf(item)) ?? [];
-    const fieldProvenance = withAlsoTold(item.candidateType, { ...item, fields }, found);
+    const fieldProvenance = withAlsoTold({ ...item, fields }, found);
     const herCandidate = hersByIdentity.get(subjectOf(item));
     const candidate = { ...item, fieldProvenance };
     if (herCandidate) return { ...withHerWords(candidate, herCandidate), id: herCandidate.id };

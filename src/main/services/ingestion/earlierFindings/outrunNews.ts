@@ -2,7 +2,7 @@ import type { Steps } from '../../../../shared/common/steps';
 import { asText } from '../../../../shared/common/unknownValues';
 import { changingFields, WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
 import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
-import { hasParted } from '../findings/alsoTold';
+import { holdsBeside } from '../findings/alsoTold';
 import { isSameValue, mergeItems, type SourcedItem } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 import type { Judged } from './news';
@@ -33,7 +33,9 @@ const listOutrun = <Found extends SourcedItem>(
     onlyFields(
       one,
       (field) =>
-        (one.fields ?? []).some((entry) => entry.field === field && hasParted(entry, item.payload[field])) &&
+        (one.fields ?? []).some(
+          (entry) => entry.field === field && holdsBeside(one.payload[field], entry, item.payload[field]),
+        ) &&
         !hasWordsOf(asText(item.payload[field]), asText(one.payload[field])) &&
         !isSameValue(outrun.find(({ payload }) => payload[field])?.payload[field], one.payload[field]),
     ),

@@ -27,7 +27,12 @@ interface Draft {
   isStanding(sentence: Sentence, quotedWords: string): boolean;
 }
 
-/** Finds the sentence of a quotation, if that is gone, and the new ones between the same two as before. */
+const joinTexts = (sentences: readonly Sentence[]): string => sentences.map(({ text }) => text).join('. ');
+
+/**
+ * Finds the sentence of a quotation, if that is gone, and the new ones between the same two as before. Where she has only cut it, the rest of
+ * the quotation is in its place.
+ */
 function createReplacementFinder({ oldPassage, newPassage, isNew, isStanding }: Draft) {
   const { sentences } = oldPassage;
   const placesByKey = new Map(newPassage.sentences.flatMap(({ keys }, place) => keys.map((key) => [key, place])));
@@ -41,7 +46,11 @@ function createReplacementFinder({ oldPassage, newPassage, isNew, isStanding }: 
     const placeBefore = newPlaces.slice(0, at).findLast((place) => place !== undefined) ?? -1;
     const placeAfter = newPlaces.slice(at).find((place) => place !== undefined);
     const newSentences = newPassage.sentences.slice(placeBefore + 1, placeAfter).filter(isNew);
-    return { oldWords: sentence.words, replacements: newSentences.map(({ text }) => compare(sentence.words, text)) };
+    const sentencesLeft = quotedSentences.filter((one) => !lostSentences.includes(one));
+    const isOnlyCut = newSentences.length === 0 && sentencesLeft.length > 0;
+    const oldWords = isOnlyCut ? joinTexts(quotedSentences) : sentence.words;
+    const newTexts = isOnlyCut ? [joinTexts(sentencesLeft)] : newSentences.map(({ text }) => text);
+    return { oldWords: skeletonText(oldWords), replacements: newTexts.map((text) => compare(oldWords, text)) };
   };
 }
 
@@ -83,10 +92,13 @@ function isStillTold(value: unknown, isName: boolean, oldWords: string, newWords
   return wordsLeft.length === wordsBefore.length || (isName && wordsLeft.length > 0);
 }
 
-/** Whether a value that takes many words is told in other words by now. Of a short one, “army” would be left of an army surgeon. */
+/**
+ * Whether a value that takes many words is told in other words by now. Of a short one, “army” would be left of an army surgeon, and whoever
+ * fears the old lighthouse is no longer “a keeper of the old lighthouse”.
+ */
 function isRephrased(value: unknown, oldWords: string, newWords: string): boolean {
   const { wordsBefore, wordsLeft } = compareValue(value, oldWords, newWords);
-  return wordsBefore.length > 2 && wordsLeft.length > 0;
+  return wordsBefore.length > 2 && wordsLeft[0] === wordsBefore[0];
 }
 
 /**

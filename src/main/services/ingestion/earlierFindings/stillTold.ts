@@ -6,7 +6,7 @@ import { identityKey } from '../findings/itemMerge';
 import { type AnsweredPassage, isNewTo, type OldPassages } from './oldPassages';
 import { withoutQuoted } from './partFinding';
 import { partThatCounts, type QuoteTest } from './partThatCounts';
-import { findSentences, isShort, type Naming, type Sentence } from './passageSentences';
+import { findNames, findSentences, isShort, type Naming, type Sentence } from './passageSentences';
 import { listItemsOfRewordedSentences, type NewlyRead } from './rewordedSentences';
 
 /** What the old sentences of a changed passage go on telling. */
@@ -14,9 +14,21 @@ import { listItemsOfRewordedSentences, type NewlyRead } from './rewordedSentence
 export type ItemsById = ReadonlyMap<string, ExtractedItem[]>;
 export type NewPassage = AnsweredPassage & NewlyRead;
 
-/** Where in its passage a finding is quoted first. Of two values, the first may stand. */
-const placeIn = (words: string, { fields = [] }: ExtractedItem): number =>
-  Math.min(...fields.map(({ quote = '' }) => words.indexOf(skeletonText(quote))).filter((at) => at >= 0));
+/**
+ * Where in its passage a finding is quoted first, as one of two values may stand. What is only concluded stands with the last sentence that
+ * names its subject, and that the draft had in which it was found.
+ */
+function placeIn(
+  { words, sentences, documentId }: NewPassage,
+  { title, fields = [], newIn }: ExtractedItem,
+  isNew: (sentence: Sentence) => boolean,
+): number {
+  const places = fields.map(({ quote = '' }) => words.indexOf(skeletonText(quote))).filter((at) => at >= 0);
+  if (places.length > 0) return Math.min(...places);
+  const isNaming = findNames(title);
+  const sentence = sentences.findLast((one) => isNaming(one) && (newIn === documentId || !isNew(one)));
+  return sentence ? words.indexOf(sentence.words) : -1;
+}
 
 /**
  * Gives a function that finds some words of an old passage in a new one, where she has added a sentence in their midst, and answers them
@@ -102,12 +114,12 @@ export function* addItemsOfOldSentences(
     const newPassageOf = ({ keys }: Sentence) =>
       newPassagesByKey.get(keys.find((key) => speaksFor(key) && newPassagesByKey.has(key)) ?? '');
     for (const newPassage of new Set(oldPassage.sentences.flatMap((sentence) => newPassageOf(sentence) ?? []))) {
-      const { id, words } = newPassage;
+      const { id } = newPassage;
       const oldItems = itemsStillTold(oldPassage, newPassage, newPassageOf);
       const rewordedItems = listItemsOfRewordedSentences({ oldPassage, newPassage, isNew, isStanding });
-      const items = [...oldItems, ...rewordedItems, ...(itemsById.get(id) ?? [])];
-      // Those without a quotation stay where they are.
-      items.sort((one, other) => placeIn(words, one) - placeIn(words, other) || 0);
+      const items = [...rewordedItems, ...oldItems, ...(itemsById.get(id) ?? [])];
+      const places = new Map(items.map((item) => [item, placeIn(newPassage, item, isNew)]));
+      items.sort((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0));
       itemsById.set(id, items);
       yield;
     }

@@ -14,30 +14,32 @@ interface Telling {
   payload: Payload;
   fields?: readonly FieldProvenanceEntry[];
 }
+interface Card extends Telling {
+  candidateType: CandidateType;
+}
+
+/** A new sentence of an old chapter says it. */
+const isNews = ({ replaced }: FieldProvenanceEntry): boolean => replaced !== undefined;
 
 /**
- * Whether a sentence said before what the last one still says, and no longer does. A keeper who is a smuggler now may well end as a captain,
- * but an electrician who is a plumber now doesn't end as an electrician.
+ * Whether a new value stands beside the last word in a field. A keeper who is a smuggler now may well end as a captain. But an electrician who
+ * is a plumber now doesn't end as an electrician: the new sentence said before what the last one still says, and no longer does. Nor does a
+ * keeper who was once a locksmith end as a mere keeper.
  */
-export function hasParted({ replaced, quote }: FieldProvenanceEntry, lastWord: unknown): boolean {
-  const [oldWords, newWords] = [skeletonText(asText(replaced)), skeletonText(asText(quote))];
+export function holdsBeside(value: unknown, entry: FieldProvenanceEntry, lastWord: unknown): boolean {
+  if (!isNews(entry)) return false;
+  const [oldWords, newWords] = [skeletonText(asText(entry.replaced)), skeletonText(asText(entry.quote))];
   const words = namingWords(asText(lastWord));
   const lostWords = words.filter((word) => hasWord(oldWords, word) && !hasWord(newWords, word));
   // Long values share a word by chance.
-  return lostWords.length * 3 >= words.length;
+  return lostWords.length * 3 >= words.length || hasWordsOf(asText(value), asText(lastWord));
 }
 
 const entriesOf = (field: string, { fields = [] }: Telling): FieldProvenanceEntry[] =>
   fields.filter((entry) => entry.field === field);
-const isNews = ({ replaced }: FieldProvenanceEntry): boolean => replaced !== undefined;
 
 /** Of what else was found about the same, those that tell another value in a field, and that would be lost to her. */
-function findAlsoTelling<One extends Telling>(
-  type: CandidateType,
-  field: string,
-  card: Telling,
-  found: readonly One[],
-) {
+function findAlsoTelling<One extends Telling>(field: string, card: Card, found: readonly One[]) {
   const value = asText(card.payload[field]);
   const cardEntries = entriesOf(field, card);
   // Passages overlap, and what two answers say of the same words is one piece of news.
@@ -52,8 +54,8 @@ function findAlsoTelling<One extends Telling>(
       !entriesOf(field, one).some(isQuotedThere),
   );
   // Of what changes as a story goes on, the last one counts.
-  if (changingFields(type).includes(field))
-    return others.filter((one) => entriesOf(field, one).some((entry) => isNews(entry) && hasParted(entry, value)));
+  if (changingFields(card.candidateType).includes(field))
+    return others.filter((one) => entriesOf(field, one).some((entry) => holdsBeside(one.payload[field], entry, value)));
   const news = others.filter((one) => entriesOf(field, one).some(isNews));
   // Without the news, the first one would be on the card.
   const [before] = cardEntries.some(isNews) ? others.filter((one) => !news.includes(one)) : [];
@@ -62,8 +64,7 @@ function findAlsoTelling<One extends Telling>(
 
 /** The entries of a card, with what else was found in its fields. `isOpen`: she hasn't ruled on that. */
 export function withAlsoTold<One extends Telling>(
-  type: CandidateType,
-  card: Telling,
+  card: Card,
   found: readonly One[],
   isOpen: (field: string, one: One) => boolean = () => true,
 ): FieldProvenanceEntry[] {
@@ -74,7 +75,7 @@ export function withAlsoTold<One extends Telling>(
     if (notedFields.has(field)) return entry;
     notedFields.add(field);
     const notedBefore = found.flatMap((one) => entriesOf(field, one)).flatMap(({ alsoTold = [] }) => alsoTold);
-    const telling = findAlsoTelling(type, field, card, found).filter((one) => isOpen(field, one));
+    const telling = findAlsoTelling(field, card, found).filter((one) => isOpen(field, one));
     const values = [...notedBefore, ...telling.map(({ payload }) => asText(payload[field]))];
     const alsoTold = [...new Set(values)].filter((value) => !hasWordsOf(asText(card.payload[field]), value));
     return alsoTold.length > 0 ? { ...entry, alsoTold } : entry;

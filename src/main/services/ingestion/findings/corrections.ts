@@ -1,5 +1,6 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
+import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import {
@@ -95,9 +96,19 @@ export function withHerWords<Found extends Corrected>(finding: Found, card: Corr
         : herValue;
     foundValues.set(field, isList ? [...listBefore, ...additions] : (foundPayload[field] ?? valuesBefore[0]));
   }
-  const fields = finding.fieldProvenance.map((entry) =>
-    foundValues.has(entry.field) ? { ...entry, correctedFrom: foundValues.get(entry.field) } : entry,
-  );
+  const fields = finding.fieldProvenance.map((entry) => {
+    const { field, replaced, alsoTold = [] } = entry;
+    const ownEntries = corrections.get(field);
+    if (!foundValues.has(field)) return entry;
+    const correctedFrom = foundValues.get(field);
+    // Her words stay, and the card notes what a new sentence has told since.
+    const told = asText(correctedFrom);
+    const isHers = (one: FieldProvenanceEntry): boolean =>
+      isSameValue(one.correctedFrom, correctedFrom) && !one.alsoTold?.includes(told);
+    const news = replaced === undefined || Array.isArray(correctedFrom) || ownEntries?.every(isHers) ? [] : [told];
+    const notes = [...alsoTold, ...news].filter((one) => !hasWordsOf(asText(card.payload[field]), one));
+    return { ...entry, correctedFrom, alsoTold: notes.length > 0 ? notes : undefined };
+  });
   const quotedFields = new Set(fields.map(({ field }) => field));
   const bareCorrections = [...foundValues].flatMap(([field, correctedFrom]) =>
     quotedFields.has(field) ? [] : bareCorrection(field, correctedFrom),

@@ -1,3 +1,5 @@
+import { expect } from 'vitest';
+import { listCandidatesByStatus } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { consolidate, correct, ghostwriter, outOfCanon, promoteApproved, remove, rename, strike } from './acts';
 import { evening, leadLives, promote } from './kit';
 
@@ -73,6 +75,11 @@ const trades = (early: string, late: string): string => `Storm: Wren is a ${earl
 const COOKED = 'She had cooked in the kitchen of the old inn for as long as anybody in the town could remember.';
 const COOKED_LONG = COOKED.replace('cooked in', 'been at work in');
 const asCook = { takes: { [COOKED]: 'Ada is a cook.', [COOKED_LONG]: 'Ada is a cook.' } };
+const looks = (...features: string[]): string =>
+  `Storm / Mill: ${features.map((one) => `Wren's distinctive features: ${one}.`).join(' ')} / Ford`;
+
+const ONCE_A_COOK = 'Wren had been a cook before the ship was built.';
+
 const FORGED = ' Wren, whose father had forged the paper!';
 const knowing = (added: string): string =>
   `All that winter they had kept silent: «the priest! The notary!${added} And the old mother in the house above the harbour, who had slept beside him all the years» until then.`;
@@ -369,6 +376,25 @@ leadLives([
       evening(`Storm / Mill: ${knowing(FORGED)} / Ford`, { takes: { [knowing(FORGED)]: 'Wren is a nurse.' } }),
     ],
     asked: 'Ada is a cook. Wren is a nurse.',
+  },
+  {
+    life: 'who dies in a new sentence is dead, though an old one before it lets a model conclude that they live',
+    evenings: ['Storm / Mill: Tom seems alive. / Ford', 'Storm / Mill: Tom seems alive. Now, Tom is dead. / Ford'],
+    asked: 'Tom is dead.',
+    bible: 'Tom is dead.',
+  },
+  {
+    life: 'what she has typed on a card that waits stays, and the card notes what a new sentence tells beside it',
+    evenings: [
+      evening(looks('a scar'), { answer: 'later' }),
+      correct('Wren', { distinctiveFeatures: 'a scar; one arm' }),
+      evening(looks('a scar', 'a limp'), { answer: 'later' }),
+      () => {
+        const [card] = listCandidatesByStatus('pending');
+        const notes = card?.fieldProvenance.flatMap(({ alsoTold = [] }) => alsoTold);
+        expect([card?.payload.distinctiveFeatures, notes]).toEqual(['a scar; one arm', ['a limp']]);
+      },
+    ],
   },
   {
     life: 'what a model only concludes is no question where no sentence about it is new',
@@ -936,6 +962,18 @@ leadLives([
     evenings: [trades('keeper', 'captain'), `${trades('smuggler', 'captain')}`.replace('. /', ". Wren's age: nine. /")],
     asked: "Wren's age: nine.",
     bible: 'Wren is a captain.',
+  },
+  {
+    life: 'and whoever was something else before is more than the last word has of them',
+    evenings: [
+      evening(trades('captain', 'captain'), { asBefore: true }),
+      evening(trades('captain', 'captain').replace('. /', `. ${ONCE_A_COOK} /`), {
+        takes: { [ONCE_A_COOK]: 'Wren is a captain and once a cook.' },
+        asBefore: true,
+      }),
+    ],
+    asked: 'Wren is a captain and once a cook.',
+    bible: 'Wren is a captain and once a cook.',
   },
   {
     life: 'and no more than once',
