@@ -45,6 +45,8 @@ export interface OpenCandidate extends IngestionCandidate {
   isRefusedBefore?: boolean;
   /** She has deleted or disowned the record, and the Deleted list has it. */
   isRemovedBefore?: boolean;
+  /** Somebody in the bible who has a name of this one, and may be the same. */
+  sharesNameWith?: string;
 }
 
 export type CandidateInput = Pick<IngestionCandidate, 'candidateType' | 'qualityGrade' | 'relevanceGrade'> &

@@ -123,6 +123,9 @@ export function CandidatePane({
               {candidate.isRemovedBefore && (
                 <Note>{`You have removed ${inQuotes(title)} before, and can bring the record back from Deleted in the Writer’s Room`}</Note>
               )}
+              {candidate.sharesNameWith && (
+                <Note tone="warning">{`${inQuotes(candidate.sharesNameWith)} in your story bible has a name of ${inQuotes(title)}. If they are one person, choose Edit… and give this card the title ${inQuotes(candidate.sharesNameWith)}.`}</Note>
+              )}
               {candidate.rationale && <Rationale text={withFieldLabels(candidate)} />}
               <dl className="space-y-1.5">
                 {claimsOf(candidate).map((claim) => (

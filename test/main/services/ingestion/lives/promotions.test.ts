@@ -194,6 +194,20 @@ leadLives([
     ],
   },
   {
+    life: 'a card says whose other name it has, and with that title it tells of them',
+    evenings: [
+      evening('Storm: Wren is a nurse. / Mill: Bird is ill. / Ford', { answer: 'later' }),
+      correct('Wren', { aliases: ['Bird'] }),
+      rule('Wren', 'approved'),
+      promoteApproved,
+      () => expect(openWaiting().map((one) => one.sharesNameWith)).toEqual(['Wren']),
+      correct('Bird', {}, 'Wren'),
+      promote,
+      () => expect(listCharacterNames()).toEqual(['Wren']),
+    ],
+    bible: 'Wren is a nurse. Wren is ill.',
+  },
+  {
     life: 'another world goes on with its version of a heroine whom she has renamed',
     evenings: [
       'Storm: Wren is a nurse. / Mill / Ford',
