@@ -124,7 +124,7 @@ export function CandidatePane({
                 <Note>{`You have removed ${inQuotes(title)} before, and can bring the record back from Deleted in the Writer’s Room`}</Note>
               )}
               {candidate.sharesNameWith && (
-                <Note tone="warning">{`${inQuotes(candidate.sharesNameWith)} in your story bible has a name of ${inQuotes(title)}. If they are one person, choose Edit… and give this card the title ${inQuotes(candidate.sharesNameWith)}.`}</Note>
+                <Note tone="warning">{`${inQuotes(title)} may be ${inQuotes(candidate.sharesNameWith)} in your story bible, as they share a name. If so, choose Edit… and give this card that title.`}</Note>
               )}
               {candidate.rationale && <Rationale text={withFieldLabels(candidate)} />}
               <dl className="space-y-1.5">
