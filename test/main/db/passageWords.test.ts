@@ -29,6 +29,7 @@ test.each([
   ['Ch. 4: Fog\n\nIt rained.', '\t5 – Fog\n\nIt rained.'],
   ['It rained.\n\n39. Fog\n', 'It rained.\n\nFog\n'],
   ['He \\"left\\".', 'He "left".'],
+  ['"It is late" she said "and dark."', '"It is late," she said, "and dark."'],
   ['She came, an old well-known face; and left.', 'She came – an old, well known face – and left.'],
   ['Kapitel 5\n\nDer Schnee lag.', 'Sechstes Kapitel\n\nDer Schnee lag.'],
   ['5. Kapitel: Schnee\n\nEr lag.', 'Sechstes Kapitel. Schnee\n\nEr lag.'],
@@ -64,5 +65,5 @@ test('whom a passage speaks of is told by the words before it, where a longer da
 
 test('when this value changes, count the recipe on: what was paid for is found by it in every series', () => {
   const text = `Chapter 5: Who Rang?\n\n"It's late," she _said_--and ... left for ${CHAPTER_LABELS}|${EAST_ASIAN_NUMBERS}.`;
-  expect(hashWords(text, 0)).toBe('9:9724f7285773808f907ea37e1a5845e81af4529704eaabd92bc80b2cf2d0d78f');
+  expect(hashWords(text, 0)).toBe('9:9c9f27a40c2917c90e243dba9079ea4b83c4f3b4316498246f29a6b012436a7f');
 });

@@ -15,19 +15,27 @@ export type ItemsById = ReadonlyMap<string, ExtractedItem[]>;
 export type NewPassage = AnsweredPassage & NewlyRead;
 
 /**
- * Where in its passage a finding is quoted first, as one of two values may stand. What is only concluded stands with the last sentence that
- * names its subject, and that the draft had in which it was found.
+ * Where in its passage a finding is quoted first, as one of two values may stand. What is only concluded stands with the last new sentence that
+ * names its subject, or else behind what the same answer told of them before.
  */
-function placeIn(
+function sortByPlace(
+  items: readonly ExtractedItem[],
   { words, sentences, documentId }: NewPassage,
-  { title, fields = [], newIn }: ExtractedItem,
   isNew: (sentence: Sentence) => boolean,
-): number {
-  const places = fields.map(({ quote = '' }) => words.indexOf(skeletonText(quote))).filter((at) => at >= 0);
-  if (places.length > 0) return Math.min(...places);
-  const isNaming = findNames(title);
-  const sentence = sentences.findLast((one) => isNaming(one) && (newIn === documentId || !isNew(one)));
-  return sentence ? words.indexOf(sentence.words) : -1;
+): ExtractedItem[] {
+  const places = new Map<string, number>();
+  const placed = items.map((item) => {
+    const { title, fields = [], newIn } = item;
+    const key = identityKey(item);
+    const quotedAt = fields.map(({ quote = '' }) => words.indexOf(skeletonText(quote))).filter((at) => at >= 0);
+    const isNaming = findNames(title);
+    const sentence = newIn === documentId && sentences.findLast((one) => isNaming(one) && isNew(one));
+    const concludedAt = sentence ? words.indexOf(sentence.words) : (places.get(key) ?? -1);
+    const place = quotedAt.length > 0 ? Math.min(...quotedAt) : concludedAt;
+    places.set(key, place);
+    return { item, place };
+  });
+  return placed.sort((one, other) => one.place - other.place).map(({ item }) => item);
 }
 
 /**
@@ -118,9 +126,7 @@ export function* addItemsOfOldSentences(
       const oldItems = itemsStillTold(oldPassage, newPassage, newPassageOf);
       const rewordedItems = listItemsOfRewordedSentences({ oldPassage, newPassage, isNew, isStanding });
       const items = [...rewordedItems, ...oldItems, ...(itemsById.get(id) ?? [])];
-      const places = new Map(items.map((item) => [item, placeIn(newPassage, item, isNew)]));
-      items.sort((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0));
-      itemsById.set(id, items);
+      itemsById.set(id, sortByPlace(items, newPassage, isNew));
       yield;
     }
   }

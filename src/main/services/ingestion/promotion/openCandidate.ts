@@ -50,13 +50,14 @@ function listRuledBefore({ id, candidateType: kind, title, payload }: IngestionC
 function findNamesake({ candidateType, title, payload }: IngestionCandidate): string | undefined {
   if (candidateType !== 'character') return undefined;
   const areParted = partedTest(listRejections('character'));
-  const holds = (names: readonly unknown[], name: string): boolean =>
-    names.some((one) => recordForm('character', asText(one)) === recordForm('character', name));
-  const aliasesByName = new Map(listAliasedCharacters().map(({ name, aliases }) => [name, aliases]));
-  return listCharacterNames().find(
-    (name) =>
-      (holds(aliasesByName.get(name) ?? [], title) || holds(asList(payload.aliases), name)) && !areParted(title, name),
-  );
+  const formOf = (name: unknown): string => recordForm('character', asText(name));
+  const [form, otherForms] = [formOf(title), new Set(asList(payload.aliases).map(formOf))];
+  const namesakes = listAliasedCharacters().filter(({ aliases }) => aliases.some((one) => formOf(one) === form));
+  const names = [
+    ...namesakes.map(({ name }) => name),
+    ...listCharacterNames().filter((name) => otherForms.has(formOf(name))),
+  ];
+  return names.find((name) => !areParted(title, name));
 }
 
 function refInBible(candidate: IngestionCandidate, kind: CataloguedKind): string {

@@ -379,7 +379,10 @@ leadLives([
   },
   {
     life: 'who dies in a new sentence is dead, though an old one before it lets a model conclude that they live',
-    evenings: ['Storm / Mill: Tom seems alive. / Ford', 'Storm / Mill: Tom seems alive. Now, Tom is dead. / Ford'],
+    evenings: [
+      'Storm / Mill: Tom seems alive. They all spoke of Tom. / Ford',
+      'Storm / Mill: Tom seems alive. Now, Tom is dead. They all spoke of Tom. / Ford',
+    ],
     asked: 'Tom is dead.',
     bible: 'Tom is dead.',
   },
