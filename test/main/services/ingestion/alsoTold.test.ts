@@ -11,6 +11,7 @@ const LOOKS = 'distinctiveFeatures';
 const hair = tells(LOOKS, 'red hair', 'Her hair was red.');
 const scar = tells(LOOKS, 'a scar on the chin', 'A scar ran across her chin.', '');
 const arm = tells(LOOKS, 'one arm', 'She had lost an arm.', '');
+const dead = tells('currentStatus', 'dead', 'They buried her.');
 const captain = tells('occupation', 'captain', 'The captain went home.');
 
 test.each([
@@ -29,15 +30,15 @@ test.each([
     undefined,
   ],
   [
-    'a new trade, where the last word is the one that she has rewritten',
+    'a new trade, though an old sentence has the last word',
     captain,
-    [tells('occupation', 'smuggler', 'She was a smuggler.', 'She was a captain.'), captain],
+    [tells('occupation', 'smuggler', 'She was a smuggler.', 'She was a keeper.'), captain],
     ['smuggler'],
   ],
   [
-    'and no earlier trade of somebody who ends as a captain',
-    captain,
-    [tells('occupation', 'smuggler', 'She was a smuggler.', 'She was a keeper.'), captain],
+    'and nothing of where somebody stood before the end',
+    dead,
+    [tells('currentStatus', 'ill', 'She fell ill.', ''), dead],
     undefined,
   ],
 ])('a card notes %s', (_, card, found, alsoTold) => {

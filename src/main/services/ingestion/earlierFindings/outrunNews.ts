@@ -1,8 +1,10 @@
 import type { Steps } from '../../../../shared/common/steps';
 import { asText } from '../../../../shared/common/unknownValues';
-import { changingFields, WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
-import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
-import { holdsBeside } from '../findings/alsoTold';
+import { changingFields } from '../../../../shared/facts/bibleFields';
+import { hasWordsOf, skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import { hasWord, namingWords } from '../../../../shared/identity/namingWords';
+import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import { isNews, SETTLED_BY_END } from '../findings/alsoTold';
 import { isSameValue, mergeItems, type SourcedItem } from '../findings/itemMerge';
 import { fieldsOf, withoutFields } from '../findings/recordFields';
 import type { Judged } from './news';
@@ -14,13 +16,24 @@ import type { Subject, Subjects } from './subjects';
  * chapter that still calls him an electrician doesn't settle which of them he is: she does.
  */
 
-/** Who is dead, who has the ring and how two get on, the end of a story settles. */
-const SETTLED_BY_END = [...WHERE_STORY_LEAVES, 'dynamic'];
-
 function onlyFields<Found extends SourcedItem>(item: Found, isWanted: (field: string) => boolean): Found[] {
   const fields = fieldsOf(item);
   const otherFields = fields.filter((field) => !isWanted(field));
   return otherFields.length < fields.length ? [withoutFields(item, otherFields)] : [];
+}
+
+/**
+ * Whether a new value stands beside the last word in a field. A keeper who is a smuggler now may well end as a captain. But an electrician who
+ * is a plumber now doesn't end as an electrician: the new sentence said before what the last one still says, and no longer does. Nor does a
+ * keeper who was once a locksmith end as a mere keeper.
+ */
+function holdsBeside(value: unknown, entry: FieldProvenanceEntry, lastWord: unknown): boolean {
+  if (!isNews(entry)) return false;
+  const [oldWords, newWords] = [skeletonText(asText(entry.replaced)), skeletonText(asText(entry.quote))];
+  const words = namingWords(asText(lastWord));
+  const lostWords = words.filter((word) => hasWord(oldWords, word) && !hasWord(newWords, word));
+  // Long values share a word by chance.
+  return lostWords.length * 3 >= words.length || hasWordsOf(asText(value), asText(lastWord));
 }
 
 /** What rewritten sentences say otherwise than an old one further on, which has the last word in `item`. */

@@ -1,7 +1,6 @@
 import { asText } from '../../../../shared/common/unknownValues';
-import { changingFields } from '../../../../shared/facts/bibleFields';
+import { changingFields, WHERE_STORY_LEAVES } from '../../../../shared/facts/bibleFields';
 import { hasWordsOf, skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
-import { hasWord, namingWords } from '../../../../shared/identity/namingWords';
 import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { Payload } from './recordFields';
 
@@ -18,22 +17,11 @@ interface Card extends Telling {
   candidateType: CandidateType;
 }
 
-/** A new sentence of an old chapter says it. */
-const isNews = ({ replaced }: FieldProvenanceEntry): boolean => replaced !== undefined;
+/** Who is dead, who has the ring and how two get on, the end of a story settles. */
+export const SETTLED_BY_END = [...WHERE_STORY_LEAVES, 'dynamic'];
 
-/**
- * Whether a new value stands beside the last word in a field. A keeper who is a smuggler now may well end as a captain. But an electrician who
- * is a plumber now doesn't end as an electrician: the new sentence said before what the last one still says, and no longer does. Nor does a
- * keeper who was once a locksmith end as a mere keeper.
- */
-export function holdsBeside(value: unknown, entry: FieldProvenanceEntry, lastWord: unknown): boolean {
-  if (!isNews(entry)) return false;
-  const [oldWords, newWords] = [skeletonText(asText(entry.replaced)), skeletonText(asText(entry.quote))];
-  const words = namingWords(asText(lastWord));
-  const lostWords = words.filter((word) => hasWord(oldWords, word) && !hasWord(newWords, word));
-  // Long values share a word by chance.
-  return lostWords.length * 3 >= words.length || hasWordsOf(asText(value), asText(lastWord));
-}
+/** A new sentence of an old chapter says it. */
+export const isNews = ({ replaced }: FieldProvenanceEntry): boolean => replaced !== undefined;
 
 const entriesOf = (field: string, { fields = [] }: Telling): FieldProvenanceEntry[] =>
   fields.filter((entry) => entry.field === field);
@@ -53,10 +41,10 @@ function findAlsoTelling<One extends Telling>(field: string, card: Card, found: 
       !hasWordsOf(value, asText(one.payload[field])) &&
       !entriesOf(field, one).some(isQuotedThere),
   );
-  // Of what changes as a story goes on, the last one counts.
-  if (changingFields(card.candidateType).includes(field))
-    return others.filter((one) => entriesOf(field, one).some((entry) => holdsBeside(one.payload[field], entry, value)));
   const news = others.filter((one) => entriesOf(field, one).some(isNews));
+  if (SETTLED_BY_END.includes(field)) return [];
+  // Of what else changes as a story goes on, the last one is on the card, be it news or not.
+  if (changingFields(card.candidateType).includes(field)) return news;
   // Without the news, the first one would be on the card.
   const [before] = cardEntries.some(isNews) ? others.filter((one) => !news.includes(one)) : [];
   return before ? [before, ...news] : news;
