@@ -400,6 +400,16 @@ leadLives([
     ],
   },
   {
+    life: 'a new sentence about a place is a question, though she has typed what that looks like',
+    evenings: [
+      evening("Storm / Mill: The mill's description: old. / Ford", { answer: 'later' }),
+      correct('The mill', { description: 'old and grey' }),
+      promote,
+      "Storm / Mill: The mill's description: old. The mill's description: nettles. / Ford",
+    ],
+    asked: "The mill's description: nettles.",
+  },
+  {
     life: 'what a model only concludes is no question where no sentence about it is new',
     evenings: [
       'Storm: Ada seems alive. / Mill / Ford',
