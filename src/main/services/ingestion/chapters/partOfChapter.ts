@@ -1,11 +1,16 @@
 import type { Steps } from '../../../../shared/common/steps';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { isShownInBook } from './chapterSpine/readChapters';
 import { findOtherDrafts, hasNoChapters } from './revisions';
 
-/** The drafts of the book from which a mere part of a chapter comes back, such as a scene; none for any other text. */
+/**
+ * The drafts of a novel from which a part comes back that has no chapter of its own, such as a scene, or a chapter without a number; none for
+ * any other text.
+ */
 export function* findDraftsOfWhole(documentId: string): Steps<string[]> {
   if (getBookOfText(documentId) || !hasNoChapters(documentId)) return [];
   const drafts = yield* findOtherDrafts(documentId);
-  return drafts.some(isShownInBook) ? drafts : [];
+  // A whole novel takes the place of its last draft, also where that has no chapters.
+  return drafts.some(isShownInBook) || listEarlierDrafts(documentId).length === 0 ? drafts : [];
 }

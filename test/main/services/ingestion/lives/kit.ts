@@ -46,19 +46,23 @@ const WORDS =
   'tide lamp rope salt gull mast quay bell stone reed oar net sail drum coal moss fern crow pike wren'.split(' ');
 
 /** A chapter that is longer than a passage. What it tells stands in the middle, in one paragraph. */
-function chapter(number: number, title: string, told: string): string {
+function chapter(heading: string, title: string, told: string): string {
   const lines = Array.from({ length: 60 }, (_, n) => {
     const [one, other] = [WORDS[n % 20], WORDS[(n * 7 + title.length) % 20]];
     return `In ${title} number ${n} the ${one} and the ${other} were counted before the ${title} came to rest once more.`;
   });
   const paragraphs = Array.from({ length: 10 }, (_, n) => lines.slice(n * 6, n * 6 + 6).join(' '));
-  return [`Chapter ${number}: ${title}`, ...paragraphs.toSpliced(5, 0, told)].filter(Boolean).join('\n\n');
+  return [heading, ...paragraphs.toSpliced(5, 0, told)].filter(Boolean).join('\n\n');
 }
 
 /** "Storm: Wren is alive. / Mill / Ford": the titles of the chapters, and what they tell beside their own sentences. */
-function book(outline: string, first = 1): string {
+function book(outline: string, first = 1, hasOnlyTitles = false): string {
   const chapters = outline.split(' / ').map((one) => one.split(': '));
-  return chapters.map(([title = '', ...told], at) => chapter(at + first, title, told.join(': '))).join('\n\n');
+  const headingOf = (title: string, at: number): string =>
+    hasOnlyTitles ? `## ${title}` : `Chapter ${at + first}: ${title}`;
+  return chapters
+    .map(([title = '', ...told], at) => chapter(headingOf(title, at), title, told.join(': ')))
+    .join('\n\n');
 }
 
 interface How {
@@ -66,6 +70,8 @@ interface How {
   as?: 'notes';
   /** She hands in only these chapters, of which the first has this number. */
   from?: number;
+  /** Her chapters have no numbers, so that they make no book. */
+  hasOnlyTitles?: true;
   /** Of a chapter, only its second half: a part that has no heading of its own. */
   secondHalf?: true;
   /** She takes these chapters for a manuscript, instead of a returning draft. */
@@ -158,6 +164,7 @@ export const evening =
     {
       as,
       from,
+      hasOnlyTitles,
       secondHalf,
       asManuscript,
       above = '',
@@ -179,7 +186,7 @@ export const evening =
     const told = outline.replace('…', series.novel);
     const isNovel = !as && from === undefined;
     if (isNovel) series.novel = told;
-    const chapters = book(told, from);
+    const chapters = book(told, from, hasOnlyTitles);
     const text = as
       ? `# Notes\n\n${told} ${'So say the notes. '.repeat(30)}`
       : `${above}\n\n${secondHalf ? chapters.split('\n\n').slice(5).join('\n\n') : chapters}`.trim();

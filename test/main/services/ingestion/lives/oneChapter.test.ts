@@ -1,5 +1,6 @@
+import { expect } from 'vitest';
 import { correct } from './acts';
-import { evening, leadLives, promote } from './kit';
+import { evening, leadLives, listWaiting, promote } from './kit';
 
 /** She hands in a chapter by itself, while the rest of her novel stands. */
 
@@ -20,6 +21,27 @@ leadLives([
       evening(`Mill: ${AT_SEA} It rained.`, { from: 2, takes: { [AT_SEA]: 'Tom is a sailor.' }, asBefore: true }),
     ],
     asked: 'Tom is a smith.',
+  },
+  {
+    life: 'nor does a model that tells only what is new in a chapter, where none has a number',
+    evenings: [
+      evening("Storm / Mill: Wren is ill. The bell's description: big. / Ford", {
+        hasOnlyTitles: true,
+        answer: 'later',
+      }),
+      evening("Mill: Wren is ill. The bell's description: big. Ada is a cook.", {
+        from: 2,
+        hasOnlyTitles: true,
+        overlooked: 'description',
+        answer: 'later',
+      }),
+      () => expect(listWaiting()).toHaveLength(3),
+      evening("Storm / Mill: Wren is ill. In June, the bell's description: big. Ada is a cook. / Ford", {
+        hasOnlyTitles: true,
+        overlooked: 'description',
+      }),
+    ],
+    asked: "Wren is ill. The bell's description: big. Ada is a cook.",
   },
   {
     life: 'what she has rewritten in a chapter by itself is asked about once the whole comes back, if no model had answered',
