@@ -528,17 +528,6 @@ leadLives([
     asked: "Wren is a smith. Wren Lane's build: tall.",
   },
   {
-    life: 'what a new sentence makes of somebody is asked, and not the old trade that another name had',
-    evenings: [
-      later('Storm: Wren is a captain. / Mill: Wrenn is a sailor. / Ford'),
-      consolidate('Wren', { occupation: 'captain' }),
-      promote,
-      evening('Storm: Wren is a sailor and smuggler. / Mill: Wrenn is a sailor. / Ford', { asBefore: true }),
-    ],
-    asked: 'Wren is a sailor and smuggler.',
-    bible: 'Wren is a sailor and smuggler.',
-  },
-  {
     life: 'nor does a list lose there what the model has made of it when another entry comes',
     evenings: [
       later("Storm: Wren's speech patterns: hums. / Mill: Wren Lane's speech patterns: hums. / Ford"),
@@ -559,5 +548,16 @@ leadLives([
       promote,
     ],
     bible: "Wren's build: lean.",
+  },
+  {
+    life: 'what a new sentence makes of somebody is asked, and not the old trade that another name had',
+    evenings: [
+      later('Storm: Wren is a captain. / Mill: Wrenn is a sailor. / Ford'),
+      consolidate('Wren', { occupation: 'captain' }),
+      promote,
+      evening('Storm: Wren is a sailor and smuggler. / Mill: Wrenn is a sailor. / Ford', { asBefore: true }),
+    ],
+    asked: 'Wren is a sailor and smuggler.',
+    bible: 'Wren is a sailor and smuggler.',
   },
 ]);
