@@ -2,7 +2,7 @@ import type { Steps } from '../../../../shared/common/steps';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { getBookOfText } from '../../../db/queries/sections/chapterSpans';
 import { isShownInBook } from './chapterSpine/readChapters';
-import { findOtherDrafts, hasNoChapters } from './revisions';
+import { findOtherDrafts, hasNoChapters, listToldIn } from './revisions';
 
 /**
  * The drafts of a novel from which a part comes back that has no chapter of its own, such as a scene, or a chapter without a number; none for
@@ -11,6 +11,11 @@ import { findOtherDrafts, hasNoChapters } from './revisions';
 export function* findDraftsOfWhole(documentId: string): Steps<string[]> {
   if (getBookOfText(documentId) || !hasNoChapters(documentId)) return [];
   const drafts = yield* findOtherDrafts(documentId);
-  // A whole novel takes the place of its last draft, also where that has no chapters.
-  return drafts.some(isShownInBook) || listEarlierDrafts(documentId).length === 0 ? drafts : [];
+  // A whole novel takes the place of its last draft, also where that has no chapters. A part only takes that of the same part.
+  const earlierDrafts = listEarlierDrafts(documentId);
+  for (const id of drafts) {
+    if (isShownInBook(id)) return drafts;
+    if (!earlierDrafts.includes(id) && (yield* listToldIn(id, [documentId])).length > 0) return drafts;
+  }
+  return [];
 }

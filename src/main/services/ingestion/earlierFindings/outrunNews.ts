@@ -85,9 +85,7 @@ export function* withOutrunNews<Found extends SourcedItem>(
   const subject = yield* subjects.findSubject(item);
   if (!subject.record) return parts;
   const [{ item: question, ruling }, ...otherParts] = parts;
-  // An old value that comes back gives way to news.
-  const isNewlyTold = (field: string): boolean => question.fields.some((one) => one.field === field && isNews(one));
-  const askedFields = ruling ? [] : fieldsOf(question).filter(isNewlyTold);
+  const askedFields = ruling ? [] : fieldsOf(question);
   const mayBeOutrun = changingFields(item.candidateType).filter(
     (field) => ![...SETTLED_BY_END, ...askedFields].includes(field),
   );
@@ -113,7 +111,7 @@ export function* withOutrunNews<Found extends SourcedItem>(
     rationale: `${hint} ${ruling ? news.rationale : question.rationale}`.trim(),
   };
   if (ruling) return [{ item: addition, ruling: null }, ...parts];
-  const payload = { ...question.payload, ...addition.payload };
-  const fields = [...question.fields.filter(({ field }) => !newsFields.includes(field)), ...addition.fields];
+  const payload = { ...addition.payload, ...question.payload };
+  const fields = [...question.fields, ...addition.fields];
   return [{ item: { ...question, payload, fields, rationale: addition.rationale }, ruling }, ...otherParts];
 }

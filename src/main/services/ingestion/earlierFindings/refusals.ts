@@ -37,7 +37,8 @@ function tellAsRuled(
     isList ||
     field === 'distinctiveFeatures' ||
     changingFields(item.candidateType).includes(field) ||
-    words.some(isNews);
+    // What a whole book is like, no single sentence changes.
+    (item.candidateType !== 'series_bible' && words.some(isNews));
   const hasValue = (one: IngestionCandidate): boolean => valuesIn(listSaid(one, field))(isList ? value[0] : value);
   // A new sentence may tell something else, though she has ruled on some of its words.
   const mayBeNews = (ruling: IngestionCandidate): boolean =>

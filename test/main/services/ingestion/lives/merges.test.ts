@@ -549,15 +549,4 @@ leadLives([
     ],
     bible: "Wren's build: lean.",
   },
-  {
-    life: 'what a new sentence makes of somebody is asked, and not the old trade that another name had',
-    evenings: [
-      later('Storm: Wren is a captain. / Mill: Wrenn is a sailor. / Ford'),
-      consolidate('Wren', { occupation: 'captain' }),
-      promote,
-      evening('Storm: Wren is a sailor and smuggler. / Mill: Wrenn is a sailor. / Ford', { asBefore: true }),
-    ],
-    asked: 'Wren is a sailor and smuggler.',
-    bible: 'Wren is a sailor and smuggler.',
-  },
 ]);

@@ -11,6 +11,11 @@ function scenes(title: string, told = ''): string {
   return [`${title}: ${first}`, ...watches, told, last].join(' ');
 }
 
+const FOREWORD = Array.from(
+  { length: 90 },
+  (_, n) => `Whoever opens this book may know that ${n} people have asked me for it since the spring.`,
+).join(' ');
+
 const AT_SEA = 'He had been out at sea from the spring until the first snow fell.';
 
 leadLives([
@@ -42,6 +47,16 @@ leadLives([
       }),
     ],
     asked: "Wren is ill. The bell's description: big. Ada is a cook.",
+  },
+  {
+    life: 'another novel with the same foreword is no part of that one, and has a clerk of its own',
+    evenings: [
+      evening(`Storm: ${FOREWORD} Tom is a smith. / Mill: Ada is a cook.`, { hasOnlyTitles: true, answer: 'later' }),
+      correct('Tom', {}, 'Thomas'),
+      promote,
+      evening(`Inn: ${FOREWORD} Tom is a clerk. / Well: Ada is a queen. / Barn`, { hasOnlyTitles: true }),
+    ],
+    bible: 'Thomas is a smith. Tom is a clerk.',
   },
   {
     life: 'what she has rewritten in a chapter by itself is asked about once the whole comes back, if no model had answered',
