@@ -11,11 +11,12 @@ import { findOtherDrafts, hasNoChapters, listToldIn } from './revisions';
 export function* findDraftsOfWhole(documentId: string): Steps<string[]> {
   if (getBookOfText(documentId) || !hasNoChapters(documentId)) return [];
   const drafts = yield* findOtherDrafts(documentId);
-  // A whole novel takes the place of its last draft, also where that has no chapters. A part only takes that of the same part.
+  if (drafts.some(isShownInBook)) return drafts;
+  // A whole novel without chapters takes the place of its last draft. A part only takes that of the same part.
   const earlierDrafts = listEarlierDrafts(documentId);
-  for (const id of drafts) {
-    if (isShownInBook(id)) return drafts;
-    if (!earlierDrafts.includes(id) && (yield* listToldIn(id, [documentId])).length > 0) return drafts;
+  for (const id of drafts.filter((draft) => !earlierDrafts.includes(draft))) {
+    const [isTold, isTelling] = [yield* listToldIn(id, [documentId]), yield* listToldIn(documentId, [id])];
+    if (isTold.length > 0 && isTelling.length === 0) return drafts;
   }
   return [];
 }
