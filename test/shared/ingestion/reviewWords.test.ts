@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { claimsOf, typedText, withChanges } from '../../../src/shared/ingestion/candidatePayload';
+import { claimsOf, joinTexts, typedText, withChanges } from '../../../src/shared/ingestion/candidatePayload';
 import { identityDelta, promoteDialogText } from '../../../src/shared/ingestion/reviewWords';
 
 const names = (character: number, location: number) => ({ character, location });
@@ -59,3 +59,14 @@ test.each([
   [[{ to: 'Ivo' }], null],
   [{ to: 'Ivo' }, null],
 ])('%j is typed as %j, or only as JSON', (value, text) => expect(typedText(value)).toBe(text));
+
+test.each([
+  ['red hair.', 'a scar', 'red hair; a scar'],
+  [
+    'a white beard; a scar from a rope; one ear',
+    'A white beard; a blue anchor',
+    'a white beard; a scar from a rope; one ear; a blue anchor',
+  ],
+])('of %j and %j, what both say stands there once', (text, other, both) => {
+  expect(joinTexts(text, other)).toBe(both);
+});
