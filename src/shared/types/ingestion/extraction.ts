@@ -50,6 +50,8 @@ export interface FieldProvenanceEntry {
   quote?: string;
   /** A new sentence of an old chapter says it, and this stood there before: nothing where the sentence is added. */
   replaced?: string;
+  /** So an earlier version has stored that a new sentence says it. */
+  isNews?: true;
   /** What other new sentences say in this field, since a card has one value for each. */
   alsoTold?: string[];
   /** An old sentence further on says otherwise: the author settles which of them holds. */

@@ -29,6 +29,8 @@ function onlyFields<Found extends SourcedItem>(item: Found, isWanted: (field: st
  */
 function holdsBeside(value: unknown, entry: FieldProvenanceEntry, lastWord: unknown): boolean {
   if (!isNews(entry)) return false;
+  // She may have been asked by an earlier version, which didn't store what stood there before.
+  if (entry.replaced === undefined) return true;
   const [oldWords, newWords] = [skeletonText(asText(entry.replaced)), skeletonText(asText(entry.quote))];
   const words = namingWords(asText(lastWord));
   const lostWords = words.filter((word) => hasWord(oldWords, word) && !hasWord(newWords, word));

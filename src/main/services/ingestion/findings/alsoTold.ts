@@ -21,7 +21,7 @@ interface Card extends Telling {
 export const SETTLED_BY_END = [...WHERE_STORY_LEAVES, 'dynamic'];
 
 /** A new sentence of an old chapter says it. */
-export const isNews = ({ replaced }: FieldProvenanceEntry): boolean => replaced !== undefined;
+export const isNews = (entry: FieldProvenanceEntry): boolean => entry.replaced !== undefined || !!entry.isNews;
 
 const entriesOf = (field: string, { fields = [] }: Telling): FieldProvenanceEntry[] =>
   fields.filter((entry) => entry.field === field);

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
 import { listCandidatesByStatus } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { consolidate, correct, ghostwriter, outOfCanon, promoteApproved, remove, rename, strike } from './acts';
 import { evening, leadLives, promote } from './kit';
@@ -75,6 +76,15 @@ const trades = (early: string, late: string): string => `Storm: Wren is a ${earl
 const COOKED = 'She had cooked in the kitchen of the old inn for as long as anybody in the town could remember.';
 const COOKED_LONG = COOKED.replace('cooked in', 'been at work in');
 const asCook = { takes: { [COOKED]: 'Ada is a cook.', [COOKED_LONG]: 'Ada is a cook.' } };
+/** That a new sentence tells something was stored without what stood there before. */
+function storedByEarlierVersion(): void {
+  for (const [table, column] of [
+    ['ingestion_candidates', 'field_provenance'],
+    ['ingestion_chunks', 'extraction_answer'],
+  ])
+    getRawDatabase().exec(`UPDATE ${table} SET ${column} = replace(${column}, '"replaced":', '"isNews":true,"was":')`);
+}
+
 const looks = (...features: string[]): string =>
   `Storm / Mill: ${features.map((one) => `Wren's distinctive features: ${one}.`).join(' ')} / Ford`;
 
@@ -997,6 +1007,16 @@ leadLives([
     ],
     asked: '',
     bible: 'Wren is a smuggler.',
+  },
+  {
+    life: 'and it waits on where an earlier version has asked it',
+    evenings: [
+      trades('captain at first', 'captain'),
+      evening(trades('smuggler', 'captain'), { answer: 'later' }),
+      storedByEarlierVersion,
+      `${trades('smuggler', 'captain')}: It rained.`,
+    ],
+    asked: 'Wren is a smuggler.',
   },
   {
     life: 'the last word counts again once no sentence says what she has preferred to it',
