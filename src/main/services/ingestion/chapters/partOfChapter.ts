@@ -15,8 +15,8 @@ export function* findDraftsOfWhole(documentId: string): Steps<string[]> {
   // A whole novel without chapters takes the place of its last draft. A part only takes that of the same part.
   const earlierDrafts = listEarlierDrafts(documentId);
   for (const id of drafts.filter((draft) => !earlierDrafts.includes(draft))) {
-    const [isTold, isTelling] = [yield* listToldIn(id, [documentId]), yield* listToldIn(documentId, [id])];
-    if (isTold.length > 0 && isTelling.length === 0) return drafts;
+    const isTold = (yield* listToldIn(id, [documentId])).length > 0;
+    if (isTold && (yield* listToldIn(documentId, [id])).length === 0) return drafts;
   }
   return [];
 }

@@ -57,14 +57,11 @@ function mergeAgain(
       member.fieldProvenance.some((entry) => entry.field === field && entry.quote);
     return presentFields(member.payload, fieldsOf(member).filter(isNews));
   });
-  /** What a list had of the members, and none of them tells any longer. */
+  /** A list without what it had of the members, and none of them tells any longer. */
   function leaveOutGone([field, value]: [string, unknown]): [string, unknown][] {
-    const [entriesBefore, entriesNow] = [membersBefore, membersNow].map((members) =>
-      members.flatMap((member) => asList(member.payload[field])),
-    );
-    const isGone = (entry: unknown): boolean =>
-      valuesIn(entriesBefore ?? [])(entry) && !valuesIn(entriesNow ?? [])(entry);
-    return Array.isArray(value) ? [[field, value.filter((entry) => !isGone(entry))]] : [];
+    const toldBy = (members: readonly Member[]) => valuesIn(members.flatMap((member) => asList(member.payload[field])));
+    const [wasTold, isTold] = [toldBy(membersBefore), toldBy(membersNow)];
+    return Array.isArray(value) ? [[field, value.filter((entry) => !wasTold(entry) || isTold(entry))]] : [];
   }
   const lists = Object.fromEntries(Object.entries(payload).flatMap(leaveOutGone));
   const payloadNow = Object.assign({}, ...news, lists, presentFields(payload, fields));

@@ -27,7 +27,7 @@ interface Draft {
   isStanding(sentence: Sentence, quotedWords: string): boolean;
 }
 
-const joinTexts = (sentences: readonly Sentence[]): string => sentences.map(({ text }) => text).join('. ');
+const textOf = (sentences: readonly Sentence[]): string => sentences.map(({ text }) => text).join('. ');
 
 /**
  * Finds the sentence of a quotation, if that is gone, and the new ones between the same two as before. Where she has only cut it, the rest of
@@ -48,9 +48,9 @@ function createReplacementFinder({ oldPassage, newPassage, isNew, isStanding }: 
     const newSentences = newPassage.sentences.slice(placeBefore + 1, placeAfter).filter(isNew);
     const sentencesLeft = quotedSentences.filter((one) => !lostSentences.includes(one));
     const isOnlyCut = newSentences.length === 0 && sentencesLeft.length > 0;
-    const oldWords = isOnlyCut ? joinTexts(quotedSentences) : sentence.words;
-    const newTexts = isOnlyCut ? [joinTexts(sentencesLeft)] : newSentences.map(({ text }) => text);
-    return { oldWords: skeletonText(oldWords), replacements: newTexts.map((text) => compare(oldWords, text)) };
+    const oldWords = isOnlyCut ? skeletonText(textOf(quotedSentences)) : sentence.words;
+    const newTexts = isOnlyCut ? [textOf(sentencesLeft)] : newSentences.map(({ text }) => text);
+    return { oldWords, replacements: newTexts.map((text) => compare(oldWords, text)) };
   };
 }
 

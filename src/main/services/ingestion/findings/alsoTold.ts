@@ -29,6 +29,7 @@ const entriesOf = (field: string, { fields = [] }: Telling): FieldProvenanceEntr
 /** Of what else was found about the same, those that tell another value in a field, and that would be lost to her. */
 function findAlsoTelling<One extends Telling>(field: string, card: Card, found: readonly One[]) {
   const value = asText(card.payload[field]);
+  if (!value || SETTLED_BY_END.includes(field)) return [];
   const cardEntries = entriesOf(field, card);
   // Passages overlap, and what two answers say of the same words is one piece of news.
   const cardQuotes = cardEntries.flatMap(({ quote }) => (quote ? skeletonText(quote) : []));
@@ -36,13 +37,11 @@ function findAlsoTelling<One extends Telling>(field: string, card: Card, found: 
     !!quote && cardQuotes.some((words) => words.includes(skeletonText(quote)) || skeletonText(quote).includes(words));
   const others = found.filter(
     (one) =>
-      value &&
       asText(one.payload[field]) &&
       !hasWordsOf(value, asText(one.payload[field])) &&
       !entriesOf(field, one).some(isQuotedThere),
   );
   const news = others.filter((one) => entriesOf(field, one).some(isNews));
-  if (SETTLED_BY_END.includes(field)) return [];
   // Of what else changes as a story goes on, the last one is on the card, be it news or not.
   if (changingFields(card.candidateType).includes(field)) return news;
   // Without the news, the first one would be on the card.
