@@ -357,6 +357,15 @@ leadLives([
     bible: "Wren is a smith. Wren's build: tall. Wren is ill.",
   },
   {
+    life: 'and also when the rest of the same text is read',
+    evenings: [
+      later("Storm: Wren is a smith. / Mill: Wren Lane's build: tall. / Ford: Zed is ill.", { unheard: 'Zed' }),
+      consolidate('Wren'),
+      later('…'),
+      ({ asked }) => expect(asked).toHaveLength(2),
+    ],
+  },
+  {
     life: 'and doesn’t enter the bible once a draft has cut her',
     evenings: [...JOINED, 'Storm / Mill: It rained. / Ford', cast()],
   },
