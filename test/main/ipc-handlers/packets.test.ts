@@ -17,7 +17,13 @@ beforeEach(async () => {
   context = await openHandlerContext();
   await ask(0, 'series:create', { name: 'The Salt Road' });
   file = join(context.folder, 'draft.txt');
-  writeFileSync(file, bookOf(...[1, 2, 3, 4, 5, 6, 7, 8].flatMap((n) => [`Chapter ${n}`, 40, 40, 40])));
+  let sentence = 0;
+  const text = bookOf(...[1, 2, 3, 4, 5, 6, 7, 8].flatMap((n) => [`Chapter ${n}`, 40, 40, 40]));
+  // No two passages of a novel say the same.
+  writeFileSync(
+    file,
+    text.replace(/(?<=\. )/g, () => `${++sentence}. `),
+  );
   const shown = { model_info: { 'general.architecture': 'small', 'small.context_length': 16384 } };
   vi.stubGlobal('fetch', async () => Response.json(shown));
 });
@@ -141,8 +147,7 @@ test('whoever is in several packets waits once when the last one is answered, as
   expect(waiting('Tobin').map(({ payload }) => payload.role)).toEqual(['smith']);
 });
 
-test('of a new draft the packets that have not changed count as answered, and the last one is the last that has', async () => {
-  let sentence = 0;
+test('of a new draft the packets that have not changed count as answered, and whoever is in the others waits once', async () => {
   const prepare = () => ask(1, 'packet:prepare', file, 'author', MODEL, 2000);
   const openIn = ({ packets }: Awaited<ReturnType<typeof prepare>>) =>
     packets.filter(({ isAnswered }) => !isAnswered).map(({ index }) => index);
@@ -152,10 +157,6 @@ test('of a new draft the packets that have not changed count as answered, and th
     await ask(1, 'packet:accept', documentId, index, JSON.stringify(answer), SOURCE, MODEL, 2000, true);
     return listAllCandidates().filter(({ title, status }) => title === 'Mara' && status === 'pending').length;
   }
-  writeFileSync(
-    file,
-    readFileSync(file, 'utf8').replace(/(?<=\. )/g, () => `${++sentence}. `),
-  );
   const first = await prepare();
   for (const { index } of first.packets) await paste(first, index);
 
@@ -163,7 +164,7 @@ test('of a new draft the packets that have not changed count as answered, and th
   writeFileSync(file, `${text.replace('Chapter 1\n', 'Chapter 1\n\nIt was changed.\n')}\n\nSo was this.`);
   const second = await prepare();
   expect(openIn(second)).toEqual([1, second.packets.length]);
-  expect([await paste(second, second.packets.length), await paste(second, 1)]).toEqual([2, 1]);
+  expect([await paste(second, second.packets.length), await paste(second, 1)]).toEqual([1, 1]);
   expect(openIn(await prepare())).toEqual([]);
 
   // Nothing is left to ask, but the book follows an answer.

@@ -9,8 +9,9 @@ import { chunksOf } from '../earlierFindings/joinWaiting';
 import { withToldBeside } from '../earlierFindings/toldBeside';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { bestOfEach } from './answers';
-import type { DraftPlan, ExtractionOptions } from './extraction';
+import type { ExtractionOptions } from './extraction';
 import { isUsed, readBanked } from './readingPlan';
+import type { DraftPlan } from './replaceReading';
 
 /** What was answered earlier about the rest of a text and of its book, to be judged together with the new answers. */
 

@@ -7,7 +7,7 @@ import { enter } from './acts';
 import { beginSeries, compareBible, evening } from './kit';
 
 /**
- * An author hands in books, drafts, chapters and second readings at random, and says yes to all that she is asked, unless a
+ * An author hands in books, drafts, chapters and second readings at random, to a service or to an AI of her own, and says yes to all that she is asked, unless a
  * later chapter tells it otherwise. So the bible holds what her story tells last. `LIVES=200 npm test -- atRandom` leads more of them.
  */
 
@@ -77,7 +77,8 @@ async function leadAtRandom(seed: number): Promise<string | undefined> {
       [outline, from] = [outlineOf([chapter]), book.indexOf(chapter) + 1];
     }
     outline ||= outlineOf(book);
-    const how = { force: deed === 'reads again', model: deed === 'asks another' ? 'better' : 'big' };
+    const pastes = pick([undefined, 2000, 100_000]);
+    const how = { pastes, force: deed === 'reads again', model: deed === 'asks another' ? 'better' : 'big' };
     await evening(outline, { ...how, from, knowsTheEnd: true })(series);
     story.push(`${deed}: ${outline}`);
 

@@ -22,6 +22,7 @@ import { isPendingCitation } from '../../../../../src/shared/facts/evidence';
 import type { PromotionSummary } from '../../../../../src/shared/types/ingestion/promotion';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 import { graphForAllTests } from '../../../graphs';
+import { pasteAnswers } from './pasting';
 import { extract, inFirstWords, isConcluded, KEYS, LISTS, readAll, retell, sentencesOf, type Told } from './sentences';
 
 /**
@@ -79,6 +80,8 @@ interface How {
   /** What stands above the first chapter, as a foreword does. */
   above?: string;
   model?: string;
+  /** She pastes the answers of an AI of her own, in packets of so many tokens. */
+  pastes?: number;
   /** Read again, though nothing is new. */
   force?: boolean;
   hand?: string;
@@ -169,6 +172,7 @@ export const evening =
       asManuscript,
       above = '',
       model = 'big',
+      pastes,
       force,
       hand = 'author',
       unheard,
@@ -192,20 +196,13 @@ export const evening =
       : `${above}\n\n${secondHalf ? chapters.split('\n\n').slice(5).join('\n\n') : chapters}`.trim();
     const materialKind = as ?? (isNovel || asManuscript ? 'prose' : 'chapter_draft');
     const runId = `evening ${++evenings}`;
-    openRun({
-      id: runId,
-      kind: 'ingest',
-      hand,
-      disposition: dispositionForHand(hand),
-      provider: 'anthropic',
-      materialKind,
-    });
+    const isPasted = pastes !== undefined && !force;
     series.paid = 0;
     const extractor: ScriptedExtractor = scriptedExtractor((passage) => {
       series.paid += 1;
       if (unheard && passage.text.includes(unheard)) return null;
       if (breaksOff && passage.text.includes(breaksOff)) throw new Error('The model went away.');
-      recordModelUsed(runId, model);
+      if (!isPasted) recordModelUsed(runId, model);
       const prior = extractor.inputs.at(-1)?.[3];
       const told = sentencesOf(passage.text.replace(/^(#.*|Chapter \d+: .*)$/gm, ''));
       return told
@@ -222,20 +219,22 @@ export const evening =
       text,
       title: called ?? `${as ?? 'salt'}.txt`,
       book: { title: 'Salt', logline: '' },
-      runId,
       materialKind,
-      force,
+      nonCanonical: hand === 'variant',
       ...(hand === 'ai' && { who: { who: 'llm' as const, whoName: model } }),
+      promoteAgain: promoteAgainIn(series.graph),
     };
-    const reading = runIngestionFunnel(
-      {
-        ...{ ...input, readerModels: [model], nonCanonical: hand === 'variant' },
-        promoteAgain: promoteAgainIn(series.graph),
-      },
-      { classifier: worthyClassifier(), extractor },
-    );
+    async function readByService(): Promise<void> {
+      const disposition = dispositionForHand(hand);
+      openRun({ id: runId, kind: 'ingest', hand, disposition, provider: 'anthropic', materialKind });
+      await runIngestionFunnel(
+        { ...input, runId, force, readerModels: [model] },
+        { classifier: worthyClassifier(), extractor },
+      );
+    }
+    const reading = isPasted ? pasteAnswers({ ...input, hand, model, extractor, sizeTokens: pastes }) : readByService();
     await (breaksOff ? expect(reading).rejects.toThrow('The model went away.') : reading);
-    finishRun(runId, 'done');
+    if (!isPasted) finishRun(runId, 'done');
     series.asked = listWaiting();
     if (answer === 'later') return;
     const outrun = listCandidatesByStatus('pending').filter((one) =>

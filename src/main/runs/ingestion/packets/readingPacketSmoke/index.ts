@@ -15,7 +15,9 @@ const PROVIDER_CLIENTS = [
 function checkSource({ ok }: Recorder): void {
   const packet = findModule('readingPacket').text;
   const door = findModule('readingPacketDoor').text;
+  const recording = findModule('packets/recordReading').text;
   const extraction = findModule('reading/extraction').text;
+  const replacing = findModule('reading/replaceReading').text;
   const funnel = findModule('reading/funnel').text;
   ok(
     '13. the pre-flight sheet carries the history, and both dialogs show it',
@@ -26,7 +28,7 @@ function checkSource({ ok }: Recorder): void {
 
   const hits = [
     ...[...PROVIDER_CLIENTS, 'fetch('].filter((name) => packet.includes(name)).map((name) => `readingPacket: ${name}`),
-    ...PROVIDER_CLIENTS.filter((name) => door.includes(name)).map((name) => `door: ${name}`),
+    ...PROVIDER_CLIENTS.filter((name) => (door + recording).includes(name)).map((name) => `door: ${name}`),
   ];
   ok(
     '14. the free read calls no model (no provider client; no fetch in the packet module)',
@@ -37,10 +39,12 @@ function checkSource({ ok }: Recorder): void {
   const calls = (text: string, ...openings: string[]): boolean => openings.every((opening) => text.includes(opening));
   ok(
     '15. one copy: the paid lane and the free read share the merge-and-insert, the intake, the steer and the parser',
-    calls(extraction, 'storeFindings({ documentId') &&
+    calls(extraction, 'replaceReading(documentId') &&
+      calls(recording, 'replaceReading(documentId') &&
+      calls(replacing, 'storeFindings(') &&
       findModule('reading/storeFindings').text.match(/\bmergeInSteps\(/g)?.length === 1 &&
       calls(funnel, 'intakeAndChunk(input', 'buildReadingSteer(') &&
-      calls(door, 'storeFindings({ documentId', 'intakeAndChunk(', 'buildReadingSteer(') &&
+      calls(door, 'intakeAndChunk(', 'buildReadingSteer(') &&
       calls(packet, 'buildExtraction(chunkId', 'renderSystemBlocks(book'),
   );
 }

@@ -1,0 +1,168 @@
+import { randomUUID } from 'node:crypto';
+import { PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
+import { finishAtOnce } from '../../../../shared/common/steps';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
+import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
+import type { PacketSourceAnswers } from '../../../../shared/types/ingestion/packet';
+import { inTransaction } from '../../../db/database';
+import { isOutdated, listRevisedTexts, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
+import { countPendingOfRun, findPending } from '../../../db/queries/ingestion/candidates';
+import {
+  bankChunkExtraction,
+  getChunk,
+  listPastedIds,
+  notePastedAnswers,
+} from '../../../db/queries/ingestion/ingestionChunks';
+import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
+import { failureMessage } from '../../app/failureMessage';
+import { checkSearch } from '../../series/seriesSwitch';
+import { followText } from '../chapterSpineRun';
+import { isShownInBook } from '../chapters/chapterSpine/readChapters';
+import { joinWaiting } from '../earlierFindings/joinWaiting';
+import { unionOfLists } from '../findings/itemMerge';
+import { dispositionForHand } from '../ingestDisposition';
+import { idsOf } from '../reading/answers';
+import type { PromoteAgain } from '../reading/extraction';
+import { type ExtractionPlan, isUsed, planPassages, readBanked } from '../reading/readingPlan';
+import { type DraftPlan, letBookFollow, replaceReading } from '../reading/replaceReading';
+import { bankKeyFor } from '../reuse';
+
+/** A pasted answer counts like that of a service: it is kept with its passages, and of a new draft it tells only what is new. */
+
+export interface PastedText extends PacketSourceAnswers {
+  documentId: string;
+  book: BookContext;
+  model: string;
+  promoteAgain?: PromoteAgain;
+}
+
+/** Stands in place of a prior key: what she pastes counts whatever the bible holds. */
+const PASTED = 'pasted';
+
+/** What this model has answered about a text, and what anybody was answered about the same words in an earlier draft. */
+const planPasted = (passages: readonly StoredChunk[], model: string): ExtractionPlan =>
+  planPassages(
+    // All of a text is in its packets, also what no service would be asked about.
+    passages.map((passage) => ({ ...passage, triageWorth: 'high' as const })),
+    { priorKey: PASTED, readerModels: [model] },
+  );
+
+/** The passages about which nothing is left to ask this model. */
+export function listAnswered(passages: readonly StoredChunk[], model: string): Set<string> {
+  const openIds = idsOf(planPasted(passages, model).toAsk);
+  // Older versions kept no answer, and only noted who had given one.
+  return new Set([...listPastedIds(passages, model), ...idsOf(passages).filter((id) => !openIds.includes(id))]);
+}
+
+/**
+ * What the pasted answers add to a text, and what it tells beside them. Of passages that an earlier draft has with the same words, they add
+ * nothing: those go on telling what they told.
+ */
+function sortAnswers(
+  documentId: string,
+  passages: readonly StoredChunk[],
+  { pastedAnswers, model }: { pastedAnswers: readonly ChunkExtraction[]; model: string },
+): { plan: DraftPlan; newAnswers: ChunkExtraction[] } {
+  const { keptAnswers, ...plan } = planPasted(passages, model);
+  const comesBack = listRevisedTexts().includes(documentId);
+  const standingIds = idsOf(comesBack ? [...plan.replayed, ...keptAnswers] : plan.replayed);
+  const newAnswers = pastedAnswers.filter(({ id }) => !standingIds.includes(id));
+  const newIds = idsOf(newAnswers);
+  const otherAnswers = keptAnswers.filter(({ id }) => !newIds.includes(id));
+  // What she pastes again is judged like the first time.
+  const isDraftNow = otherAnswers.length < keptAnswers.length;
+  return { plan: { ...plan, keptAnswers: otherAnswers, comesBack, isDraftNow }, newAnswers };
+}
+
+/** Keeps a pasted answer. That of somebody else stays, with these findings beside its own: a service may have been paid for it. */
+function keepAnswer(answer: ChunkExtraction, model: string): void {
+  const passage = getChunk(answer.id);
+  const ownKey = bankKeyFor(PASTED, [model]);
+  const otherAnswer = passage && passage.extractionAnswerKey !== ownKey ? readBanked(passage) : undefined;
+  // One that waits to be used has yet to become candidates itself.
+  if (otherAnswer && !otherAnswer.isUsed) return;
+  const items = unionOfLists(otherAnswer?.items ?? [], answer.items);
+  const bankKey = (otherAnswer && passage?.extractionAnswerKey) || ownKey;
+  bankChunkExtraction(answer.id, JSON.stringify({ ...answer, ...otherAnswer, items, isUsed: true }), bankKey);
+}
+
+/** Keeps what an earlier draft was answered about the same words. Without a key it is nobody's, and spares any model the passage. */
+function keepEarlierAnswer(answer: ChunkExtraction): void {
+  if (!getChunk(answer.id)?.extractionAnswer)
+    bankChunkExtraction(answer.id, JSON.stringify({ ...answer, isUsed: true }), '');
+}
+
+/**
+ * Has the book follow the text with the first answer, since the packets alone say nothing of what she means to do with it. Answers null
+ * when it shows the text already.
+ */
+async function followFirstAnswer({ documentId, who, materialKind }: PastedText, isReadWhole: boolean) {
+  inTransaction(() => {
+    if (who) setDocumentWho(documentId, who);
+    if (materialKind) setDocumentKind(documentId, materialKind);
+  });
+  // Whoever pastes about a text that was read whole goes back to it from a later draft.
+  const comesBack = isReadWhole && isOutdated(documentId);
+  return isShownInBook(documentId) && !comesBack ? null : followText(documentId);
+}
+
+/**
+ * Stores pasted answers as a reading of their own, `passageCount` being that of their packet. The model's earlier proposals go only together
+ * with the arrival of its new ones.
+ */
+export async function recordReading(
+  text: PastedText,
+  passages: readonly StoredChunk[],
+  pastedAnswers: readonly ChunkExtraction[],
+  passageCount: number,
+) {
+  const { documentId, book, model, hand, materialKind, canonDefaultOff, promoteAgain } = text;
+  const disposition = dispositionForHand(hand, canonDefaultOff);
+  const opening = { kind: 'ingest', provider: PASTED_READ_PROVIDER, hand, materialKind, disposition, documentId };
+  const runId = openRun({ ...opening, id: randomUUID() });
+
+  const { plan, newAnswers } = sortAnswers(documentId, passages, { pastedAnswers, model });
+  const newIds = new Set(idsOf(newAnswers));
+  let chapters: Awaited<ReturnType<typeof followFirstAnswer>> = null;
+  async function onRead(): Promise<void> {
+    chapters = await followFirstAnswer(text, plan.toAsk.length === 0);
+  }
+  const options = { extractor: null, book, readerModels: [model], runId, onRead };
+
+  function finish(answers: readonly ChunkExtraction[]): void {
+    for (const answer of answers) {
+      if (newIds.has(answer.id)) keepAnswer(answer, model);
+      else keepEarlierAnswer(answer);
+    }
+    notePastedAnswers(idsOf(pastedAnswers), model);
+    const run = getRun(runId);
+    if (run) joinWaiting(run, { documentId, models: [model], passages });
+    const candidatesCreated = countPendingOfRun(runId);
+    setRunCounts(runId, {
+      chunks: passageCount,
+      chunksSubmitted: pastedAnswers.length,
+      chunksFailed: 0,
+      candidatesCreated,
+    });
+    finishRun(runId, 'done');
+  }
+
+  try {
+    recordModelUsed(runId, model);
+    const planNow = await letBookFollow(documentId, plan, options);
+    const isFirst = planNow !== plan || !passages.some((passage) => isUsed(passage));
+    const isLast = plan.toAsk.length > 0 && plan.toAsk.every(({ id }) => newIds.has(id));
+    // With the first answer about a draft, and with the last, all of it is told.
+    const toldAnew = isFirst || isLast ? undefined : newIds;
+    const replacedCount = finishAtOnce(findPending(idsOf(pastedAnswers), { models: [model] })).size;
+    const answers = [...planNow.replayed, ...newAnswers];
+    const { merged, renewed } = await replaceReading(documentId, { ...planNow, toldAnew }, answers, options, finish);
+    await promoteAgain?.(renewed);
+    await checkSearch();
+    return { chapters, runId, candidatesCreated: merged, replaced: replacedCount };
+  } catch (failure) {
+    finishRun(runId, 'failed', failureMessage(failure));
+    throw failure;
+  }
+}

@@ -1,0 +1,43 @@
+import { expect } from 'vitest';
+import { type Act, evening, leadLives } from './kit';
+
+/** She carries her novel to an AI of her own, and pastes what that says. It counts like the answers of a service. */
+
+const pasted = (outline: string, how = {}) => evening(outline, { pastes: 2000, ...how });
+const later = (outline: string, how = {}) => evening(outline, { answer: 'later', ...how });
+const paid =
+  (passages: number): Act =>
+  ({ paid }) =>
+    expect(paid).toBe(passages);
+
+const NOVEL =
+  "Storm: Wren is a nurse. The will's known by: Ada and Tom. / Mill: Zed is ill. / Ford: Again, Wren is a nurse.";
+
+leadLives([
+  {
+    life: 'of a draft she is asked only what is new in it, though the AI finds more in the old sentences by now',
+    evenings: [
+      pasted(NOVEL, { overlooked: 'Zed' }),
+      pasted(`${NOVEL.replace('Zed is ill.', "Zed is ill. Wren's build: tall.")} / Inn: Tom is a cook.`),
+    ],
+    asked: "Wren's build: tall. Tom is a cook.",
+    bible: "Wren's build: tall. The will's known by: Ada and Tom.",
+  },
+  {
+    life: 'a trade that she has rewritten is a question, though a later chapter has the old one, and a service reads the next draft',
+    evenings: [pasted(NOVEL), pasted(NOVEL.replace('nurse', 'spy')), `${NOVEL.replace('nurse', 'spy')} / Inn`],
+    bible: 'Wren is a spy.',
+  },
+  {
+    life: 'what a service was paid for is not paid again once she has pasted about it',
+    evenings: [
+      later(NOVEL),
+      later('…', { pastes: 2000, model: 'of her own' }),
+      later('…'),
+      paid(0),
+      later('… / Inn: Tom is a cook.', { pastes: 2000, model: 'of her own' }),
+      later('… / Quay', { model: 'better' }),
+      paid(2),
+    ],
+  },
+]);
