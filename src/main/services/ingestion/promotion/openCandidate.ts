@@ -46,16 +46,19 @@ function listRuledBefore({ id, candidateType: kind, title, payload }: IngestionC
   return { otherwise: Object.fromEntries(entries) };
 }
 
-/** Whom the bible calls as the title says, or whose name is another one of this card's: the two may be one person. */
+/** Who in the bible shares a name with this card: the two may be one person. What only both are called besides may be “the professor”. */
 function findNamesake({ candidateType, title, payload }: IngestionCandidate): string | undefined {
   if (candidateType !== 'character') return undefined;
   const areParted = partedTest(listRejections('character'));
   const formOf = (name: unknown): string => recordForm('character', asText(name));
   const [form, otherForms] = [formOf(title), new Set(asList(payload.aliases).map(formOf))];
-  const namesakes = listAliasedCharacters().filter(({ aliases }) => aliases.some((one) => formOf(one) === form));
+  const people = listAliasedCharacters();
+  const alsoCalled = (isMeant: (form: string) => boolean): string[] =>
+    people.filter(({ aliases }) => aliases.map(formOf).some(isMeant)).map(({ name }) => name);
   const names = [
-    ...namesakes.map(({ name }) => name),
+    ...alsoCalled((one) => one === form),
     ...listCharacterNames().filter((name) => otherForms.has(formOf(name))),
+    ...alsoCalled((one) => otherForms.has(one)),
   ];
   return names.find((name) => !areParted(title, name));
 }
