@@ -38,21 +38,28 @@ function holdsBeside(value: unknown, entry: FieldProvenanceEntry, lastWord: unkn
   return lostWords.length * 3 >= words.length || hasWordsOf(asText(value), asText(lastWord));
 }
 
+/** Whether the bible has its value from the old sentence: what Consolidate makes of two names is no last word of the text. */
+const wasInBible = ({ field, replaced = '' }: FieldProvenanceEntry, { rulings, record }: Subject): boolean =>
+  rulings.some(
+    (one) =>
+      !isRefused(one) &&
+      isSameValue(one.payload[field], record?.[field]) &&
+      one.fieldProvenance.some(({ field: quoted, quote }) => quoted === field && quote && hasWordsOf(replaced, quote)),
+  );
+
 /** What rewritten sentences say otherwise than an old one further on, which has the last word in `item`. */
-const listOutrun = <Found extends SourcedItem>(
-  item: Found,
-  items: readonly Found[],
-  { outrun }: Pick<Subject, 'outrun'>,
-): Found[] =>
+const listOutrun = <Found extends SourcedItem>(item: Found, items: readonly Found[], subject: Subject): Found[] =>
   items.flatMap((one) =>
     onlyFields(
       one,
       (field) =>
         (one.fields ?? []).some(
-          (entry) => entry.field === field && holdsBeside(one.payload[field], entry, item.payload[field]),
+          (entry) =>
+            entry.field === field &&
+            (holdsBeside(one.payload[field], entry, item.payload[field]) || wasInBible(entry, subject)),
         ) &&
         !hasWordsOf(asText(item.payload[field]), asText(one.payload[field])) &&
-        !isSameValue(outrun.find(({ payload }) => payload[field])?.payload[field], one.payload[field]),
+        !isSameValue(subject.outrun.find(({ payload }) => payload[field])?.payload[field], one.payload[field]),
     ),
   );
 

@@ -69,11 +69,11 @@ function tellAsRuled(
     return NOTHING;
 
   const rulingsOnField = rulings.filter((one) => listSaid(one, field).length > 0);
-  const approval = rulingsOnField.find((one) => !isRefused(one) && isOnWords(one) && (!isList || hasValue(one)));
-  if (approval) {
-    // In another book or world the same words may mean something else.
-    return !hasValue(approval) && record && story.isOfStory(approval) ? approval.payload[field] : value;
-  }
+  const approvals = rulingsOnField.filter((one) => !isRefused(one) && isOnWords(one) && (!isList || hasValue(one)));
+  // In another book or world the same words may mean something else.
+  const approval = approvals.find(story.isOfStory);
+  if (approval && record && !hasValue(approval)) return approval.payload[field];
+  if (approvals.length > 0) return value;
 
   const isWhereStoryLeaves = WHERE_STORY_LEAVES.includes(field);
   function isRefusedWith(ruling: IngestionCandidate): boolean {

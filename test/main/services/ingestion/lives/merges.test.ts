@@ -366,6 +366,28 @@ leadLives([
     ],
   },
   {
+    life: 'what stands on a card of two names is no question where a sentence on one of them is only polished',
+    evenings: [
+      later("Storm: In the cold of that long night, Wren Lane's build: tall. / Mill / Ford: Wren's build: broad."),
+      consolidate('Wren Lane', { build: 'tall; later broad' }),
+      promote,
+      later("Storm: In the cold of that windy night, Wren Lane's build: tall. / Mill / Ford: Wren's build: broad.", {
+        overlooked: 'windy',
+      }),
+    ],
+    asked: '',
+  },
+  {
+    life: 'but a trade is that she has rewritten there, though a later chapter tells the rest of what the card says',
+    evenings: [
+      later('Storm: Wren Lane is a conductor. / Mill / Ford: Wren is a counter.'),
+      consolidate('Wren Lane', { occupation: 'conductor of the old line, and later on a counter of broken wires' }),
+      promote,
+      later('Storm: Wren Lane is a signalman. / Mill / Ford: Wren is a counter.'),
+    ],
+    asked: 'Wren Lane is a signalman.',
+  },
+  {
     life: 'and doesn’t enter the bible once a draft has cut her',
     evenings: [...JOINED, 'Storm / Mill: It rained. / Ford', cast()],
   },
