@@ -35,11 +35,14 @@ const isPending = eq(candidates.status, 'pending');
 const isPromotable = sql.raw(PROMOTABLE);
 const hasId = (id: string): SQL => eq(candidates.id, id);
 const isAmong = (ids: readonly string[]): SQL => inArray(candidates.id, idsIn(ids));
-/** What waits from these chunks, be it on a card that begins in another one. Of what she has joined, only its members (`listMembers`). */
+/**
+ * What waits from these chunks, be it on a card that begins in another one. A card that she has joined is none of it while its members
+ * wait by themselves (`listMembers`).
+ */
 const isPendingIn = (chunkIds: readonly string[]) =>
   and(
     isPending,
-    sql`coalesce(${candidates.payload} ->> 'consolidated', 1) <> 0`,
+    sql`${candidates.payload} ->> 'consolidated' IS NOT 0`,
     or(
       inArray(candidates.sourceChunkId, idsIn(chunkIds)),
       sql`EXISTS (SELECT 1 FROM json_each(${candidates.fieldProvenance}) WHERE value ->> 'sourceChunkId' IN ${idsIn(chunkIds)})`,

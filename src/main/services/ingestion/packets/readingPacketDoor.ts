@@ -12,6 +12,7 @@ import { intakeAndChunk } from '../intake/intakeAndChunk';
 import { buildReadingSteer } from '../priors/readingSteer';
 import { readHistoryForApp } from '../readHistory';
 import { storedTextSource } from '../storedTexts';
+import { listAnswered } from './pastedPlan';
 import {
   fixedTokensOf,
   isOfAnotherText,
@@ -25,7 +26,7 @@ import {
   renderPacket,
   tokensOfPassages,
 } from './readingPacket';
-import { listAnswered, type PastedText, recordReading } from './recordReading';
+import { type PastedText, recordReading } from './recordReading';
 
 /** A reading by an AI of the author's own. No model is called here, and nothing is spent. */
 

@@ -8,12 +8,7 @@ import type { PacketSourceAnswers } from '../../../../shared/types/ingestion/pac
 import { inTransaction } from '../../../db/database';
 import { isOutdated, listRevisedTexts, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
 import { countPendingOfRun, findPending } from '../../../db/queries/ingestion/candidates';
-import {
-  bankChunkExtraction,
-  getChunk,
-  listPastedIds,
-  notePastedAnswers,
-} from '../../../db/queries/ingestion/ingestionChunks';
+import { bankChunkExtraction, getChunk, notePastedAnswers } from '../../../db/queries/ingestion/ingestionChunks';
 import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { failureMessage } from '../../app/failureMessage';
 import { checkSearch } from '../../series/seriesSwitch';
@@ -22,11 +17,12 @@ import { isShownInBook } from '../chapters/chapterSpine/readChapters';
 import { joinWaiting } from '../earlierFindings/joinWaiting';
 import { unionOfLists } from '../findings/itemMerge';
 import { dispositionForHand } from '../ingestDisposition';
-import { idsOf } from '../reading/answers';
+import { idsOf, saysNothing } from '../reading/answers';
 import type { PromoteAgain } from '../reading/extraction';
-import { type ExtractionPlan, isUsed, planPassages, readBanked } from '../reading/readingPlan';
+import { isUsed, readBanked } from '../reading/readingPlan';
 import { type DraftPlan, letBookFollow, replaceReading } from '../reading/replaceReading';
 import { bankKeyFor } from '../reuse';
+import { PASTED, planPasted } from './pastedPlan';
 
 /** A pasted answer counts like that of a service: it is kept with its passages, and of a new draft it tells only what is new. */
 
@@ -35,24 +31,6 @@ export interface PastedText extends PacketSourceAnswers {
   book: BookContext;
   model: string;
   promoteAgain?: PromoteAgain;
-}
-
-/** Stands in place of a prior key: what she pastes counts whatever the bible holds. */
-const PASTED = 'pasted';
-
-/** What this model has answered about a text, and what anybody was answered about the same words in an earlier draft. */
-const planPasted = (passages: readonly StoredChunk[], model: string): ExtractionPlan =>
-  planPassages(
-    // All of a text is in its packets, also what no service would be asked about.
-    passages.map((passage) => ({ ...passage, triageWorth: 'high' as const })),
-    { priorKey: PASTED, readerModels: [model] },
-  );
-
-/** The passages about which nothing is left to ask this model. */
-export function listAnswered(passages: readonly StoredChunk[], model: string): Set<string> {
-  const openIds = idsOf(planPasted(passages, model).toAsk);
-  // Older versions kept no answer, and only noted who had given one.
-  return new Set([...listPastedIds(passages, model), ...idsOf(passages).filter((id) => !openIds.includes(id))]);
 }
 
 /**
@@ -120,10 +98,9 @@ export async function recordReading(
   const { documentId, book, model, hand, materialKind, canonDefaultOff, promoteAgain } = text;
   const disposition = dispositionForHand(hand, canonDefaultOff);
   const opening = { kind: 'ingest', provider: PASTED_READ_PROVIDER, hand, materialKind, disposition, documentId };
-  const runId = openRun({ ...opening, id: randomUUID() });
-
   const { plan, newAnswers } = sortAnswers(documentId, passages, { pastedAnswers, model });
   const newIds = new Set(idsOf(newAnswers));
+  const runId = openRun({ ...opening, id: randomUUID() });
   let chapters: Awaited<ReturnType<typeof followFirstAnswer>> = null;
   async function onRead(): Promise<void> {
     chapters = await followFirstAnswer(text, plan.toAsk.length === 0);
@@ -138,14 +115,8 @@ export async function recordReading(
     notePastedAnswers(idsOf(pastedAnswers), model);
     const run = getRun(runId);
     if (run) joinWaiting(run, { documentId, models: [model], passages });
-    const candidatesCreated = countPendingOfRun(runId);
-    setRunCounts(runId, {
-      chunks: passageCount,
-      chunksSubmitted: pastedAnswers.length,
-      chunksFailed: 0,
-      candidatesCreated,
-    });
-    finishRun(runId, 'done');
+    const counts = { chunks: passageCount, chunksSubmitted: pastedAnswers.length, chunksFailed: 0 };
+    setRunCounts(runId, { ...counts, candidatesCreated: countPendingOfRun(runId) });
   }
 
   try {
@@ -155,9 +126,12 @@ export async function recordReading(
     const isLast = plan.toAsk.length > 0 && plan.toAsk.every(({ id }) => newIds.has(id));
     // With the first answer about a draft, and with the last, all of it is told.
     const toldAnew = isFirst || isLast ? undefined : newIds;
-    const replacedCount = finishAtOnce(findPending(idsOf(pastedAnswers), { models: [model] })).size;
+    const tellingIds = idsOf(pastedAnswers.filter((answer) => !saysNothing(answer)));
+    const replacedCount = finishAtOnce(findPending(tellingIds, { models: [model] })).size;
     const answers = [...planNow.replayed, ...newAnswers];
     const { merged, renewed } = await replaceReading(documentId, { ...planNow, toldAnew }, answers, options, finish);
+    // This commit is the first that waits for the disk, and what she has pasted is stored nowhere else.
+    finishRun(runId, 'done');
     await promoteAgain?.(renewed);
     await checkSearch();
     return { chapters, runId, candidatesCreated: merged, replaced: replacedCount };

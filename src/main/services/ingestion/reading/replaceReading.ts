@@ -1,5 +1,4 @@
-import type { Steps } from '../../../../shared/common/steps';
-import { finishAtOnce } from '../../../../shared/common/steps';
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import { withUnsyncedCommits } from '../../../db/database';

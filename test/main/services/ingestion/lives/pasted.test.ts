@@ -24,6 +24,11 @@ leadLives([
     bible: "Wren's build: tall. The will's known by: Ada and Tom.",
   },
   {
+    life: 'nor what it finds by now in a chapter that has not changed, and comes in one packet with a new one',
+    evenings: [pasted(NOVEL, { overlooked: 'Zed' }), pasted(`${NOVEL} / Inn: Tom is a cook.`, { pastes: 100_000 })],
+    asked: 'Tom is a cook.',
+  },
+  {
     life: 'a trade that she has rewritten is a question, though a later chapter has the old one, and a service reads the next draft',
     evenings: [pasted(NOVEL), pasted(NOVEL.replace('nurse', 'spy')), `${NOVEL.replace('nurse', 'spy')} / Inn`],
     bible: 'Wren is a spy.',
