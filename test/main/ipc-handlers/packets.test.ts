@@ -106,7 +106,7 @@ test('what was missing of an answer is pasted alone, and the rest is not asked f
   expect([await paste(rest), await paste([first])]).toEqual([[first], []]);
 });
 
-test('whoever is in several packets waits once when the last one is answered, as she has changed them', async () => {
+test('whoever is in several packets waits once, as she has changed them', async () => {
   const { documentId, packets } = await ask(1, 'packet:prepare', file, 'author', MODEL, 4000);
   const quoteIn = (label = '') => [{ field: 'role', origin: 'revealed', confidence: 'high', quote: label }];
   const paste = (at: number) => {
@@ -136,8 +136,8 @@ test('whoever is in several packets waits once when the last one is answered, as
   for (let at = 0; at < last; at += 1) await paste(at);
   const [tobin] = waiting('Tobin');
   await ask(1, 'ingestion:updateCandidate', tobin?.id ?? '', { payload: { name: 'Tobin', role: 'smith' } });
-  // Mara, Tobin and all sailors wait as one reading.
-  expect(await paste(last)).toMatchObject({ candidatesCreated: 2 + packets.length });
+  // Mara, Tobin and one sailor.
+  expect(await paste(last)).toMatchObject({ candidatesCreated: 3, replaced: 0 });
 
   const [mara, ...others] = waiting('Mara');
   expect(others).toEqual([]);

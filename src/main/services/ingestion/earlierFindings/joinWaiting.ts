@@ -80,7 +80,7 @@ export function joinWaiting(
     .flatMap(listCandidatesByDocument)
     .filter(({ status, promotedAt, runId }) => status === 'pending' && !promotedAt && endTimes.has(runId ?? ''));
   const { subjectOf } = finishAtOnce(loadDraftNames(documentId));
-  const identities = new Set(candidates.filter((one) => one.documentId === documentId).map(subjectOf));
+  const identities = new Set(candidates.filter((one) => one.runId === run.id).map(subjectOf));
   const candidatesBefore = candidates.filter((candidate) =>
     identitiesOf(candidate, subjectOf).some((identity) => identities.has(identity)),
   );

@@ -160,9 +160,11 @@ export function* mergeEarlierFindings(
 
   const hashesNow = new Set(chunks.map(({ wordsHash }) => wordsHash));
   const oldChunks = [...chunksOfEarlierDrafts.values()].filter(({ wordsHash }) => !hashesNow.has(wordsHash));
+  // What she has pasted about a passage isn't always kept: a service may have put its own answer aside there.
+  const pastedChunks = drafts.flatMap(listChunksByDocument).filter(({ pastedModels }) => pastedModels !== '[]');
+  const hashesBefore = new Set([...chunksOfEarlierDrafts.keys(), ...pastedChunks.map(({ wordsHash }) => wordsHash)]);
   const newChunks = chunks.filter(
-    (chunk) =>
-      !chunksOfEarlierDrafts.has(chunk.wordsHash) && (wasReadBeforeKnownAsDraft || isPart || !hasBeenRead(chunk)),
+    (chunk) => !hashesBefore.has(chunk.wordsHash) && (wasReadBeforeKnownAsDraft || isPart || !hasBeenRead(chunk)),
   );
   const leaveOutGone = createGoneFilter(
     wordsNow,

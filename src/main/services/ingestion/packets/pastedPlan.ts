@@ -10,8 +10,12 @@ export const PASTED = 'pasted';
 /** What this model has answered about a text, and what anybody was answered about the same words in an earlier draft. */
 export const planPasted = (passages: readonly StoredChunk[], model: string): ExtractionPlan =>
   planPassages(
-    // All of a text is in its packets, also what no service would be asked about.
-    passages.map((passage) => ({ ...passage, triageWorth: 'high' as const })),
+    passages.map((passage) => ({
+      ...passage,
+      // All of a text is in its packets, also what no service would be asked about, or had no answer to.
+      triageWorth: 'high' as const,
+      extractedPriorKey: '',
+    })),
     { priorKey: PASTED, readerModels: [model] },
   );
 

@@ -6,23 +6,20 @@ import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import type { PacketSourceAnswers } from '../../../../shared/types/ingestion/packet';
 import { inTransaction } from '../../../db/database';
-import { isOutdated, listRevisedTexts, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
+import { isOutdated, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
 import { countPendingOfRun, findPending } from '../../../db/queries/ingestion/candidates';
-import { bankChunkExtraction, getChunk, notePastedAnswers } from '../../../db/queries/ingestion/ingestionChunks';
+import { hasPastedAnswer, notePastedAnswers } from '../../../db/queries/ingestion/ingestionChunks';
 import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { failureMessage } from '../../app/failureMessage';
 import { checkSearch } from '../../series/seriesSwitch';
 import { followText } from '../chapterSpineRun';
 import { isShownInBook } from '../chapters/chapterSpine/readChapters';
 import { joinWaiting } from '../earlierFindings/joinWaiting';
-import { unionOfLists } from '../findings/itemMerge';
 import { dispositionForHand } from '../ingestDisposition';
 import { idsOf, saysNothing } from '../reading/answers';
 import type { PromoteAgain } from '../reading/extraction';
-import { isUsed, readBanked } from '../reading/readingPlan';
-import { type DraftPlan, letBookFollow, replaceReading } from '../reading/replaceReading';
-import { bankKeyFor } from '../reuse';
-import { PASTED, planPasted } from './pastedPlan';
+import { letBookFollow, replaceReading } from '../reading/replaceReading';
+import { keepAnswers, listOpen, sortAnswers } from './pastedAnswers';
 
 /** A pasted answer counts like that of a service: it is kept with its passages, and of a new draft it tells only what is new. */
 
@@ -34,44 +31,6 @@ export interface PastedText extends PacketSourceAnswers {
 }
 
 /**
- * What the pasted answers add to a text, and what it tells beside them. Of passages that an earlier draft has with the same words, they add
- * nothing: those go on telling what they told.
- */
-function sortAnswers(
-  documentId: string,
-  passages: readonly StoredChunk[],
-  { pastedAnswers, model }: { pastedAnswers: readonly ChunkExtraction[]; model: string },
-): { plan: DraftPlan; newAnswers: ChunkExtraction[] } {
-  const { keptAnswers, ...plan } = planPasted(passages, model);
-  const comesBack = listRevisedTexts().includes(documentId);
-  const standingIds = idsOf(comesBack ? [...plan.replayed, ...keptAnswers] : plan.replayed);
-  const newAnswers = pastedAnswers.filter(({ id }) => !standingIds.includes(id));
-  const newIds = idsOf(newAnswers);
-  const otherAnswers = keptAnswers.filter(({ id }) => !newIds.includes(id));
-  // What she pastes again is judged like the first time.
-  const isDraftNow = otherAnswers.length < keptAnswers.length;
-  return { plan: { ...plan, keptAnswers: otherAnswers, comesBack, isDraftNow }, newAnswers };
-}
-
-/** Keeps a pasted answer. That of somebody else stays, with these findings beside its own: a service may have been paid for it. */
-function keepAnswer(answer: ChunkExtraction, model: string): void {
-  const passage = getChunk(answer.id);
-  const ownKey = bankKeyFor(PASTED, [model]);
-  const otherAnswer = passage && passage.extractionAnswerKey !== ownKey ? readBanked(passage) : undefined;
-  // One that waits to be used has yet to become candidates itself.
-  if (otherAnswer && !otherAnswer.isUsed) return;
-  const items = unionOfLists(otherAnswer?.items ?? [], answer.items);
-  const bankKey = (otherAnswer && passage?.extractionAnswerKey) || ownKey;
-  bankChunkExtraction(answer.id, JSON.stringify({ ...answer, ...otherAnswer, items, isUsed: true }), bankKey);
-}
-
-/** Keeps what an earlier draft was answered about the same words. Without a key it is nobody's, and spares any model the passage. */
-function keepEarlierAnswer(answer: ChunkExtraction): void {
-  if (!getChunk(answer.id)?.extractionAnswer)
-    bankChunkExtraction(answer.id, JSON.stringify({ ...answer, isUsed: true }), '');
-}
-
-/**
  * Has the book follow the text with the first answer, since the packets alone say nothing of what she means to do with it. Answers null
  * when it shows the text already.
  */
@@ -80,7 +39,7 @@ async function followFirstAnswer({ documentId, who, materialKind }: PastedText, 
     if (who) setDocumentWho(documentId, who);
     if (materialKind) setDocumentKind(documentId, materialKind);
   });
-  // Whoever pastes about a text that was read whole goes back to it from a later draft.
+  // The book may show a later draft of some of its chapters. Once all of it was read, to paste about it is to go back to it.
   const comesBack = isReadWhole && isOutdated(documentId);
   return isShownInBook(documentId) && !comesBack ? null : followText(documentId);
 }
@@ -100,6 +59,7 @@ export async function recordReading(
   const opening = { kind: 'ingest', provider: PASTED_READ_PROVIDER, hand, materialKind, disposition, documentId };
   const { plan, newAnswers } = sortAnswers(documentId, passages, { pastedAnswers, model });
   const newIds = new Set(idsOf(newAnswers));
+  const pastedIds = new Set(idsOf(pastedAnswers.filter((answer) => !saysNothing(answer))));
   const runId = openRun({ ...opening, id: randomUUID() });
   let chapters: Awaited<ReturnType<typeof followFirstAnswer>> = null;
   async function onRead(): Promise<void> {
@@ -108,10 +68,7 @@ export async function recordReading(
   const options = { extractor: null, book, readerModels: [model], runId, onRead };
 
   function finish(answers: readonly ChunkExtraction[]): void {
-    for (const answer of answers) {
-      if (newIds.has(answer.id)) keepAnswer(answer, model);
-      else keepEarlierAnswer(answer);
-    }
+    keepAnswers(answers, newIds, model);
     notePastedAnswers(idsOf(pastedAnswers), model);
     const run = getRun(runId);
     if (run) joinWaiting(run, { documentId, models: [model], passages });
@@ -122,14 +79,10 @@ export async function recordReading(
   try {
     recordModelUsed(runId, model);
     const planNow = await letBookFollow(documentId, plan, options);
-    const isFirst = planNow !== plan || !passages.some((passage) => isUsed(passage));
-    const isLast = plan.toAsk.length > 0 && plan.toAsk.every(({ id }) => newIds.has(id));
-    // With the first answer about a draft, and with the last, all of it is told.
-    const toldAnew = isFirst || isLast ? undefined : newIds;
-    const tellingIds = idsOf(pastedAnswers.filter((answer) => !saysNothing(answer)));
-    const replacedCount = finishAtOnce(findPending(tellingIds, { models: [model] })).size;
-    const answers = [...planNow.replayed, ...newAnswers];
-    const { merged, renewed } = await replaceReading(documentId, { ...planNow, toldAnew }, answers, options, finish);
+    const pastedAgain = passages.filter((one) => hasPastedAnswer(one, model) && pastedIds.has(one.id));
+    const replacedCount = finishAtOnce(findPending(idsOf(pastedAgain), { models: [model] })).size;
+    const answers = [...planNow.replayed, ...newAnswers, ...listOpen(documentId, plan, newIds)];
+    const { merged, renewed } = await replaceReading(documentId, planNow, answers, options, finish);
     // This commit is the first that waits for the disk, and what she has pasted is stored nowhere else.
     finishRun(runId, 'done');
     await promoteAgain?.(renewed);

@@ -39,7 +39,8 @@ export async function letBookFollow(
   const draftsBefore = listEarlierDrafts(documentId).length;
   await options.onRead?.();
   if (listEarlierDrafts(documentId).length <= draftsBefore) return plan;
-  return { ...plan, isDraftNow: true, keptAnswers: [], replayed: [...plan.replayed, ...plan.keptAnswers] };
+  const replayed = [...plan.replayed, ...plan.keptAnswers];
+  return { ...plan, isDraftNow: true, toldAnew: undefined, keptAnswers: [], replayed };
 }
 
 /**

@@ -67,6 +67,6 @@ export async function withRestOfBook(
   options: ExtractionOptions,
 ): Promise<readonly ChunkExtraction[]> {
   // As long as a passage has no answer, it may hold the last word itself.
-  if (answers.length !== worthy || options.keepPriorReadings) return answers;
+  if (answers.length !== worthy || answers.some(({ unheard }) => unheard) || options.keepPriorReadings) return answers;
   return readInSlices(() => withToldBeside(documentId, answers, () => answersBeside(documentId, options)));
 }

@@ -82,6 +82,8 @@ interface How {
   model?: string;
   /** She pastes the answers of an AI of her own, in packets of so many tokens. */
   pastes?: number;
+  /** She does so only with these packets. */
+  packets?: readonly number[];
   /** Read again, though nothing is new. */
   force?: boolean;
   hand?: string;
@@ -173,6 +175,7 @@ export const evening =
       above = '',
       model = 'big',
       pastes,
+      packets,
       force,
       hand = 'author',
       unheard,
@@ -232,7 +235,9 @@ export const evening =
         { classifier: worthyClassifier(), extractor },
       );
     }
-    const reading = isPasted ? pasteAnswers({ ...input, hand, model, extractor, sizeTokens: pastes }) : readByService();
+    const reading = isPasted
+      ? pasteAnswers({ ...input, hand, model, extractor, sizeTokens: pastes, only: packets })
+      : readByService();
     await (breaksOff ? expect(reading).rejects.toThrow('The model went away.') : reading);
     if (!isPasted) finishRun(runId, 'done');
     series.asked = listWaiting();

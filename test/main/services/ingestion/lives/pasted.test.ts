@@ -13,6 +13,8 @@ const paid =
 const NOVEL =
   "Storm: Wren is a nurse. The will's known by: Ada and Tom. / Mill: Zed is ill. / Ford: Again, Wren is a nurse.";
 
+const CREW = 'Storm: Wren is a nurse. / Mill: Zed is ill. / Ford: Ada has the ring. / Inn: Tom is a smith.';
+
 leadLives([
   {
     life: 'of a draft she is asked only what is new in it, though the AI finds more in the old sentences by now',
@@ -44,5 +46,45 @@ leadLives([
       later('… / Quay', { model: 'better' }),
       paid(2),
     ],
+  },
+  {
+    life: 'packets of a draft that are still open go on telling what the draft before told',
+    evenings: [
+      pasted('Storm: Tom has the ring. / Mill / Ford: Ada has the ring.'),
+      pasted('Storm: Tom has the ring. It rained. / Mill: Wren is ill. / Ford: Ada has the ring. It rained.', {
+        packets: [1, 3],
+      }),
+    ],
+    asked: 'Wren is ill.',
+    bible: 'Ada has the ring.',
+  },
+  {
+    life: 'and those that count as answered tell what was answered, be it by an AI that has only read a part',
+    evenings: [
+      pasted(CREW, { packets: [3] }),
+      later(`${CREW} / Hill`, { breaksOff: 'ring' }),
+      pasted(CREW, { model: 'of her own' }),
+    ],
+    bible: CREW.replace(/\w+: /g, '').replaceAll(' /', ''),
+  },
+  {
+    life: 'where a service has broken off, and she goes on by pasting, the next draft asks about nothing old',
+    evenings: [
+      later(CREW, { breaksOff: 'smith' }),
+      pasted('…', { model: 'of her own' }),
+      pasted(CREW.replace('smith', 'baker'), { model: 'of her own' }),
+    ],
+    asked: 'Tom is a baker.',
+  },
+  {
+    life: 'the draft before tells its own again once she goes back to it, whoever had read it',
+    evenings: [
+      CREW,
+      pasted('…', { model: 'of her own' }),
+      pasted(CREW.replace('smith', 'baker'), { model: 'of her own' }),
+      pasted(CREW, { model: 'of her own' }),
+    ],
+    asked: 'Tom is a smith.',
+    bible: 'Tom is a smith.',
   },
 ]);

@@ -9,7 +9,8 @@ import { buildReadingSteer, priorToSend } from '../../../../../src/main/services
 import type { Extractor } from '../../../../../src/main/services/ingestion/reading/extraction';
 import type { ChunkExtraction } from '../../../../../src/shared/types/ingestion/extraction';
 
-type Pasting = Omit<PastedText, 'documentId'> & SourceInput & { extractor: Extractor; sizeTokens: number };
+type Pasting = Omit<PastedText, 'documentId'> &
+  SourceInput & { extractor: Extractor; sizeTokens: number; only?: readonly number[] };
 
 /** As a chat app writes it down. */
 const asWritten = ({ items, confidence }: ChunkExtraction): object => ({
@@ -23,11 +24,12 @@ const asWritten = ({ items, confidence }: ChunkExtraction): object => ({
 });
 
 /** She carries a text to an AI of her own, and pastes what that says to each packet that is still open. */
-export async function pasteAnswers({ extractor, sizeTokens, ...text }: Pasting): Promise<void> {
+export async function pasteAnswers({ extractor, sizeTokens, only, ...text }: Pasting): Promise<void> {
   const { documentId } = await intakeAndChunk(text);
   const request = { ...text, documentId, sizeTokens };
   const { packets } = await viewPacketPlan(request);
-  for (const { index, labels } of packets.filter(({ isAnswered }) => !isAnswered)) {
+  const openPackets = packets.filter(({ index, isAnswered }) => !isAnswered && (only?.includes(index) ?? true));
+  for (const { index, labels } of openPackets) {
     const steer = await buildReadingSteer(documentId);
     const passages = listChunksByDocument(documentId).filter(({ ordinal }) => labels.includes(`P${ordinal + 1}`));
     const answers = await extractor.extract(passages, text.book, steer.known, priorToSend(steer));
