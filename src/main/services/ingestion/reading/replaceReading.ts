@@ -121,7 +121,7 @@ export async function replaceReading(
   // A power cut before the end of the run may take this back, and the next reading uses the same answers out of the bank.
   const summary = await withUnsyncedCommits(() =>
     storeFindings(
-      { documentId, extractions, runId: options.runId },
+      { documentId, extractions, runId: options.runId, isPartlyRead: allAnswers.some(({ unheard }) => unheard) },
       { findReplaced, finish: () => finish(usableAnswers) },
     ),
   );

@@ -36,14 +36,16 @@ interface Findings {
   documentId: string;
   extractions: readonly ChunkExtraction[];
   runId?: string;
+  /** Some of its passages have yet to be read. */
+  isPartlyRead?: boolean;
 }
 
 /** Merges what was found in the passages, and parts it by what the author has ruled on already. The summary counts both. */
-function* judgeFindings({ documentId, extractions, runId }: Findings) {
+function* judgeFindings({ documentId, extractions, runId, isPartlyRead }: Findings) {
   const sourcedItems = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
   const source = { documentId, runId: runId ?? null };
   const subjects = yield* loadSubjects(source);
-  const judge = createNewsJudge(source, subjects);
+  const judge = createNewsJudge(source, subjects, isPartlyRead);
   const toldItems = yield* withoutRefused(sourcedItems, subjects);
   const subjectOf: IdentityOf = lookedUp(subjects.draftNames.subjectOf);
   // Each takes several look-ups in the bible, and the merge asks for all of them at once.

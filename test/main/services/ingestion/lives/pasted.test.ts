@@ -48,15 +48,15 @@ leadLives([
     ],
   },
   {
-    life: 'packets of a draft that are still open go on telling what the draft before told',
+    life: 'packets of a draft that are still open may tell what the bible has, and until then no old sentence outdoes that',
     evenings: [
       pasted('Storm: Tom has the ring. / Mill / Ford: Ada has the ring.'),
-      pasted('Storm: Tom has the ring. It rained. / Mill: Wren is ill. / Ford: Ada has the ring. It rained.', {
-        packets: [1, 3],
-      }),
+      pasted('Storm: Tom has the ring. It rained. / Mill: Wren is ill. / Ford: Ivo has the ring.', { packets: [1, 3] }),
+      ({ asked }) => expect(asked).toEqual([expect.stringContaining('ill')]),
+      pasted('…'),
     ],
-    asked: 'Wren is ill.',
-    bible: 'Ada has the ring.',
+    asked: 'Ivo has the ring.',
+    bible: 'Ivo has the ring.',
   },
   {
     life: 'and those that count as answered tell what was answered, be it by an AI that has only read a part',

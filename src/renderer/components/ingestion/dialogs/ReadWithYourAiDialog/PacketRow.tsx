@@ -14,6 +14,7 @@ export function PacketRow({ packet, reading }: { packet: PacketOutline; reading:
   const { reply, note, result } = reading.workOn(index);
   const isBeingRead = reading.beingRead === index;
   const contents = packetContents(packet);
+  const isAnswered = packet.isAnswered || (result?.runId !== undefined && result.report.missing.length === 0);
   return (
     // A reply is thousands of lines that nobody reads: its box doesn't grow with it.
     <li aria-label={`Packet ${index}`} className="space-y-2 border-t border-border py-4 [&_textarea]:max-h-0">
@@ -21,7 +22,7 @@ export function PacketRow({ packet, reading }: { packet: PacketOutline; reading:
         <p title={contents} className="line-clamp-3 min-w-0 grow text-sm text-muted">
           <strong className="mr-1 text-base font-semibold text-text-strong">Packet {index}</strong> {contents}
         </p>
-        {packet.isAnswered && <Badge tone="success">Answered</Badge>}
+        {isAnswered && <Badge tone="success">Answered</Badge>}
         <Button small onClick={() => reading.copy(index)}>
           Copy
         </Button>
