@@ -87,7 +87,9 @@ function* judgeFindings({ documentId, extractions, runId, isPartlyRead }: Findin
     ...counts,
     byType,
   };
-  return { parts: partsByFinding.flat(), summary, subjectOf };
+  const parts = partsByFinding.flat();
+  // What a draft says as before, and what it has lost, only the whole of it tells.
+  return { parts: isPartlyRead ? parts.filter(({ ruling }) => !ruling) : parts, summary, subjectOf };
 }
 type Judged = ReturnType<typeof judgeFindings> extends Steps<infer Result> ? Result : never;
 

@@ -13,6 +13,8 @@ const paid =
 const NOVEL =
   "Storm: Wren is a nurse. The will's known by: Ada and Tom. / Mill: Zed is ill. / Ford: Again, Wren is a nurse.";
 
+const WORE = 'She still wore the silver ring on its old bootlace.';
+const GAVE = 'She had given the silver ring back, and he wore it on its old bootlace again.';
 const CREW = 'Storm: Wren is a nurse. / Mill: Zed is ill. / Ford: Ada has the ring. / Inn: Tom is a smith.';
 
 leadLives([
@@ -57,6 +59,16 @@ leadLives([
     ],
     asked: 'Ivo has the ring.',
     bible: 'Ivo has the ring.',
+  },
+  {
+    life: 'nor do they change the bible before: who has a thing at the end is a question once the last one is read',
+    evenings: [
+      pasted(`Storm / Mill: Zed is ill. / Ford: ${WORE}`, { takes: { [WORE]: 'Ada has the ring.' } }),
+      pasted(`Storm: It rained. / Mill: Zed is ill. / Ford: ${GAVE}`, { packets: [1] }),
+      pasted('…', { takes: { [GAVE]: 'Tom has the ring.' } }),
+    ],
+    asked: 'Tom has the ring.',
+    bible: 'Tom has the ring.',
   },
   {
     life: 'and those that count as answered tell what was answered, be it by an AI that has only read a part',
