@@ -1,6 +1,7 @@
 import { codePointCount } from '../../../../shared/common/codePoints';
 import { asList, asText, isOneOf } from '../../../../shared/common/unknownValues';
 import { type CataloguedKind, isCatalogued } from '../../../../shared/facts/bibleFields';
+import { hasWordsOf } from '../../../../shared/facts/quotes/wordSkeleton';
 import { withLabel } from '../../../../shared/history/savedValues';
 import { recordForm } from '../../../../shared/identity/names';
 import { partedTest } from '../../../../shared/identity/partedNames';
@@ -58,6 +59,8 @@ function findNamesake({ candidateType, title, payload }: IngestionCandidate): st
   const names = [
     ...alsoCalled((one) => one === form),
     ...listCharacterNames().filter((name) => otherForms.has(formOf(name))),
+    // “Oda” and “Oda Calloway”.
+    ...listCharacterNames().filter((name) => hasWordsOf(name, title) || hasWordsOf(title, name)),
     ...alsoCalled((one) => otherForms.has(one)),
   ];
   return names.find((name) => !areParted(title, name));

@@ -210,6 +210,14 @@ leadLives([
     bible: 'Wren is a nurse. Wren is ill.',
   },
   {
+    life: 'and also whose name has more words, or fewer',
+    evenings: [
+      'Storm: Wren Lane is a nurse. Tom is ill. / Mill / Ford',
+      evening('Inn: Wren is ill. Tom Lane is ill. Ada Lane is ill. / Quay / Well', { answer: 'later' }),
+      () => expect(openWaiting().map((one) => one.sharesNameWith)).toEqual(['Wren Lane', 'Tom', undefined]),
+    ],
+  },
+  {
     life: 'another world goes on with its version of a heroine whom she has renamed',
     evenings: [
       'Storm: Wren is a nurse. / Mill / Ford',
