@@ -76,6 +76,7 @@ async function withEarlierFindings(
   return finishInSlices(mergeEarlierFindings(documentId, fullAnswers, isDraftNow));
 }
 
+/** Of what was told before, only what is about those of whom the new answers tell. */
 function* onlyConcerned(
   documentId: string,
   answers: readonly ChunkExtraction[],
@@ -107,6 +108,8 @@ export async function replaceReading(
   const { answers: usableAnswers, news } = await withEarlierFindings(documentId, answersToMerge, plan, options);
   const ownAnswers = news ?? withRestOfText(documentId, usableAnswers, plan, options);
   const answersOfBook = await withRestOfBook(documentId, ownAnswers, plan, options);
+  // Of what a service hasn't heard, there is no usable answer.
+  const isPartlyRead = answersToMerge.some(({ unheard }) => unheard);
   const { toldAnew } = plan;
   const extractions = toldAnew
     ? await finishInSlices(onlyConcerned(documentId, answersOfBook, toldAnew))
@@ -121,7 +124,7 @@ export async function replaceReading(
   // A power cut before the end of the run may take this back, and the next reading uses the same answers out of the bank.
   const summary = await withUnsyncedCommits(() =>
     storeFindings(
-      { documentId, extractions, runId: options.runId, isPartlyRead: allAnswers.some(({ unheard }) => unheard) },
+      { documentId, extractions, runId: options.runId, isPartlyRead },
       { findReplaced, finish: () => finish(usableAnswers) },
     ),
   );
