@@ -116,9 +116,10 @@ test.each(['a model', 'an AI of her own'])(
       answerPassages(findWorkers);
       await read(draft);
     } else {
-      const { documentId } = await ask(NOW, 'packet:prepare', draft, 'author', 'My app', 8000);
-      const answer = JSON.stringify({ P1: findWorkers({ user: text } as Question).json });
-      await ask(NOW, 'packet:accept', documentId, 1, answer, { hand: 'author' }, 'My app', 8000, true);
+      const { documentId, packets } = await ask(NOW, 'packet:prepare', draft, 'author', 'My app', 80_000);
+      const nothingElse = Object.fromEntries((packets[0]?.labels ?? []).map((label) => [label, { items: [] }]));
+      const answer = JSON.stringify({ ...nothingElse, P1: findWorkers({ user: text } as Question).json });
+      await ask(NOW, 'packet:accept', documentId, 1, answer, { hand: 'author' }, 'My app', 80_000, true);
     }
     const { awaitingPromotion, counts } = await ask(NOW, 'ingestion:listCandidates');
     expect([awaitingPromotion, counts.approved]).toEqual([0, 2 * PEOPLE]);
