@@ -271,6 +271,15 @@ export function listPastedIds(passages: readonly StoredChunk[], model: string): 
   return new Set(passages.filter(isTold).map(({ id }) => id));
 }
 
+/** The words of all passages of some texts about which she has pasted an answer, by their hashes. */
+export const listPastedWords = (documentIds: readonly string[]): string[] =>
+  getDatabase()
+    .select({ wordsHash: chunks.wordsHash })
+    .from(chunks)
+    .where(and(inArray(chunks.documentId, idsIn(documentIds)), ne(chunks.pastedModels, '[]')))
+    .all()
+    .map(({ wordsHash }) => wordsHash);
+
 export function notePastedAnswers(ids: readonly string[], model: string): void {
   for (const { id, pastedModels } of listWhere(among(ids)).filter((chunk) => !hasPastedAnswer(chunk, model))) {
     updateAll([id], { pastedModels: JSON.stringify([...decodeList(pastedModels), normModel(model)]) });

@@ -4,7 +4,7 @@ import { listEarlierDrafts, listRevisedTexts } from '../../../db/queries/facts/d
 import { bankChunkExtraction, getChunk } from '../../../db/queries/ingestion/ingestionChunks';
 import { unionOfLists } from '../findings/itemMerge';
 import { idsOf } from '../reading/answers';
-import { type ExtractionPlan, isUsed, readBanked } from '../reading/readingPlan';
+import { type ExtractionPlan, isUsed, readBanked, readUsed } from '../reading/readingPlan';
 import type { DraftPlan } from '../reading/replaceReading';
 import { bankKeyFor } from '../reuse';
 import { PASTED, planPasted } from './pastedPlan';
@@ -36,7 +36,7 @@ export function sortAnswers(
   const newAnswers = pastedAnswers.filter(({ id }) => !plan.replayed.some((one) => one.id === id));
   // A text that she goes back to tells all that anybody has found in it.
   const comesBack = listRevisedTexts().includes(documentId);
-  const answersBefore = passages.flatMap((passage) => (isUsed(passage) && readBanked(passage)) || []);
+  const answersBefore = comesBack ? passages.flatMap((passage) => readUsed(passage) ?? []) : [];
   if (comesBack && answersBefore.length === passages.length)
     return { plan: { ...plan, toAsk: [], keptAnswers: answersBefore, comesBack }, newAnswers: [] };
   const otherAnswers = keptAnswers.filter(({ id }) => !newAnswers.some((one) => one.id === id));

@@ -11,14 +11,13 @@ import { countPendingOfRun, findPending } from '../../../db/queries/ingestion/ca
 import { hasPastedAnswer, notePastedAnswers } from '../../../db/queries/ingestion/ingestionChunks';
 import { finishRun, getRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { failureMessage } from '../../app/failureMessage';
-import { checkSearch } from '../../series/seriesSwitch';
 import { followText } from '../chapterSpineRun';
 import { isShownInBook } from '../chapters/chapterSpine/readChapters';
 import { joinWaiting } from '../earlierFindings/joinWaiting';
 import { dispositionForHand } from '../ingestDisposition';
 import { idsOf, saysNothing } from '../reading/answers';
 import type { PromoteAgain } from '../reading/extraction';
-import { letBookFollow, replaceReading } from '../reading/replaceReading';
+import { letBookFollow, promoteRenewed, replaceReading } from '../reading/replaceReading';
 import { keepAnswers, listOpen, sortAnswers } from './pastedAnswers';
 
 /** A pasted answer counts like that of a service: it is kept with its passages, and of a new draft it tells only what is new. */
@@ -54,7 +53,7 @@ export async function recordReading(
   pastedAnswers: readonly ChunkExtraction[],
   passageCount: number,
 ) {
-  const { documentId, book, model, hand, materialKind, canonDefaultOff, promoteAgain } = text;
+  const { documentId, book, model, hand, materialKind, canonDefaultOff } = text;
   const disposition = dispositionForHand(hand, canonDefaultOff);
   const opening = { kind: 'ingest', provider: PASTED_READ_PROVIDER, hand, materialKind, disposition, documentId };
   const { plan, newAnswers } = sortAnswers(documentId, passages, { pastedAnswers, model });
@@ -85,8 +84,7 @@ export async function recordReading(
     const { merged, renewed } = await replaceReading(documentId, planNow, answers, options, finish);
     // This commit is the first that waits for the disk, and what she has pasted is stored nowhere else.
     finishRun(runId, 'done');
-    await promoteAgain?.(renewed);
-    await checkSearch();
+    await promoteRenewed(documentId, renewed, text);
     return { chapters, runId, candidatesCreated: merged, replaced: replacedCount };
   } catch (failure) {
     finishRun(runId, 'failed', failureMessage(failure));

@@ -53,14 +53,14 @@ function findNamesake({ candidateType, title, payload }: IngestionCandidate): st
   const areParted = partedTest(listRejections('character'));
   const formOf = (name: unknown): string => recordForm('character', asText(name));
   const [form, otherForms] = [formOf(title), new Set(asList(payload.aliases).map(formOf))];
-  const people = listAliasedCharacters();
+  const [people, recordNames] = [listAliasedCharacters(), listCharacterNames()];
   const alsoCalled = (isMeant: (form: string) => boolean): string[] =>
     people.filter(({ aliases }) => aliases.map(formOf).some(isMeant)).map(({ name }) => name);
   const names = [
     ...alsoCalled((one) => one === form),
-    ...listCharacterNames().filter((name) => otherForms.has(formOf(name))),
+    ...recordNames.filter((name) => otherForms.has(formOf(name))),
     // “Oda” and “Oda Calloway”.
-    ...listCharacterNames().filter((name) => hasWordsOf(name, title) || hasWordsOf(title, name)),
+    ...recordNames.filter((name) => hasWordsOf(name, title) || hasWordsOf(title, name)),
     ...alsoCalled((one) => otherForms.has(one)),
   ];
   return names.find((name) => !areParted(title, name));

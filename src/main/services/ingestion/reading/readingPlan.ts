@@ -131,6 +131,12 @@ export const isUsed = (chunk: Banked, banked = readBanked(chunk)): boolean =>
   !banked?.brokeOff &&
   (banked?.isUsed ?? (banked?.items.length === 0 && banked.askedUnder === chunk.extractedPriorKey));
 
+/** What came of a passage that has been read, if the bank holds it. */
+export function readUsed(chunk: Banked): ChunkExtraction | undefined {
+  const banked = readBanked(chunk);
+  return banked && isUsed(chunk, banked) ? banked : undefined;
+}
+
 const isKeyOf = (readerModels: readonly string[] | undefined, bankKey: string): boolean =>
   bankKey !== '' && bankKeyFor(priorKeyWithin(bankKey), readerModels) === bankKey;
 

@@ -4,6 +4,7 @@ import type { ChunkExtraction } from '../../../../shared/types/ingestion/extract
 import { withUnsyncedCommits } from '../../../db/database';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { findPending, type Withdrawal } from '../../../db/queries/ingestion/candidates';
+import { checkSearch } from '../../series/seriesSwitch';
 import { finishInSlices } from '../../tasks/inSlices';
 import { mergeEarlierFindings } from '../earlierFindings/newSentences';
 import { unionOfLists } from '../findings/itemMerge';
@@ -41,6 +42,17 @@ export async function letBookFollow(
   if (listEarlierDrafts(documentId).length <= draftsBefore) return plan;
   const replayed = [...plan.replayed, ...plan.keptAnswers];
   return { ...plan, isDraftNow: true, toldAnew: undefined, keptAnswers: [], replayed };
+}
+
+/** What follows once a reading is stored: `renewed` has what she has approved before. */
+export async function promoteRenewed(
+  documentId: string,
+  renewed: readonly string[],
+  { promoteAgain }: Pick<ExtractionOptions, 'promoteAgain'>,
+): Promise<void> {
+  await promoteAgain?.(renewed);
+  // What a draft tells as before is in the bible already, and no promotion follows that would look after the search.
+  if (listEarlierDrafts(documentId).length > 0) await checkSearch();
 }
 
 /**

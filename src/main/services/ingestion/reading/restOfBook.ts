@@ -10,7 +10,7 @@ import { withToldBeside } from '../earlierFindings/toldBeside';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { bestOfEach } from './answers';
 import type { ExtractionOptions } from './extraction';
-import { isUsed, readBanked } from './readingPlan';
+import { readUsed } from './readingPlan';
 import type { DraftPlan } from './replaceReading';
 
 /** What was answered earlier about the rest of a text and of its book, to be judged together with the new answers. */
@@ -38,7 +38,7 @@ function* answersBeside(documentId: string, { runId = '' }: ExtractionOptions) {
     if (getRunsForDocument(text).some(({ disposition }) => disposition !== terms)) continue;
     const shownPassages = listStillShown(text);
     for (const passage of listChunksByDocument(text)) {
-      const answer = shownPassages.has(passage.id) && isUsed(passage) && readBanked(passage);
+      const answer = shownPassages.has(passage.id) && readUsed(passage);
       if (answer) yield answer;
     }
   }
